@@ -40,7 +40,8 @@ static int write_changing_cells(AnalysisOutput *dao, Sheet *sheet, const Scenari
                 const int row = known->second;
                 if (is_new)
                     write_name(dao, row, sheet, {x, y});
-                dao_copy_value(dao, col, row, value->get(), sheet, {x, y});
+                if (*value)
+                    dao_copy_value(dao, col, row, value->get(), sheet, {x, y});
                 set_colors(dao, {{col, row}, {col, row}}, gs_black, gs_light_gray);
             }
     }

@@ -553,7 +553,11 @@ TEST(Editing, KeysOfTheGridStayWithTheTextWhileTyping)
 static Outcome cut_and_paste(const RealWindow &window, const Range &cells, const char *sheet, int cols, int rows)
 {
     const TestBook &book = window.book;
-    const QdlExprRelocateInfo move = {{}, cells, book.sheet(), book.sheet(sheet), cols, rows, nullptr};
+    const QdlExprRelocateInfo move = {.origin = cells,
+                                      .origin_sheet = book.sheet(),
+                                      .target_sheet = book.sheet(sheet),
+                                      .col_offset = cols,
+                                      .row_offset = rows};
     return cmd_paste_cut(book.wbc, &move, true, nullptr);
 }
 

@@ -40,7 +40,7 @@ struct CmdInsDelColRow : QdlCommand {
     ObjectChanges objects;
     std::vector<QdlFilterLoss> filters;
     ToolChanges tools;
-    OwnedRelocationUndo reloc_storage, lost_by_undo;
+    OwnedRelocationUndo reloc_storage, broken_by_undo;
 
     ~CmdInsDelColRow() { sv_weak_unref(&cut_copy_view); }
 
@@ -141,7 +141,7 @@ Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
     const ColRowStateList states = shift.is_insert ? states_of_neighbour() : ColRowStateList();
     if (refused(sheet_shift(sheet, shift, states, &reloc_storage, QDL_CMD_CONTEXT(wbc))))
         return Outcome::REFUSED;
-    dependents_unrelocate(std::move(lost_by_undo));
+    dependents_unrelocate(std::move(broken_by_undo));
     panes_after = frozen_panes_save(sheet);
     objects.after = object_places(sheet);
     tools.after = tool_places(sheet);
@@ -155,9 +155,9 @@ Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
 {
     const ToolPlaces tools_now = tool_places(sheet);
     const bool same_panes = frozen_panes_save(sheet) == panes_after;
-    if (refused(sheet_shift(sheet, shift.reverse(), {}, &lost_by_undo, QDL_CMD_CONTEXT(wbc))))
+    if (refused(sheet_shift(sheet, shift.reverse(), {}, &broken_by_undo, QDL_CMD_CONTEXT(wbc))))
         g_return_val_if_reached(Outcome::REFUSED); // it fitted before
-    relocation_undo_keep_losses(lost_by_undo); // of the workbook's own references, what the first run kept says more
+    relocation_undo_keep_broken(broken_by_undo); // of the workbook's own references, what the first run kept says more
     const ColRowIndexList back = lost();
     for (size_t i = 0; i < back.size(); ++i) {
         colrow_states_restore(sheet, shift.is_cols, back[i].first, saved_states[i]);

@@ -8,6 +8,7 @@
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/sheet/autofit.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_copy.h"
@@ -33,13 +34,15 @@ struct CmdTakeAway : QdlCommand {
 
 struct CmdPasteCut : QdlCommand {
     QdlExprRelocateInfo info;
+    std::optional<ColRowShift> shift; // where others come in or go away beside the cells
     bool move_selection = false;
     std::optional<Range> emptied; // before the cells arrive in a part of it
     std::vector<OwnedRegion> overwritten;
     OwnedRelocationUndo references; // to the cells, as they were
-    RangeSizes sizes;               // where the cells arrive
-    OwnedRegion orphan;             // the moved cells, while the sheet from which they came is gone
-    OwnedRegion taken;              // the same as they were, if that is in another workbook
+    OwnedRelocationUndo broken_by_undo;
+    RangeSizes sizes;   // where the cells arrive
+    OwnedRegion orphan; // the moved cells, while the sheet from which they came is gone
+    OwnedRegion taken;  // the same as they were, if that is in another workbook
     ObjectChanges origin_objects, target_objects;
     ToolChanges tools; // of the target sheet
 
@@ -132,7 +135,8 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
                 info.target_sheet, emptied->start.col, emptied->start.row, emptied->end.col, emptied->end.row,
                 CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
                 QDL_CMD_CONTEXT(wbc));
-        sheet_move_range(&info, &references, QDL_CMD_CONTEXT(wbc));
+        sheet_move_range(&info, shift ? &*shift : nullptr, &references, QDL_CMD_CONTEXT(wbc));
+        dependents_unrelocate(std::move(broken_by_undo));
         origin_objects.after = object_places(info.origin_sheet);
         target_objects.after = object_places(info.target_sheet);
         tools.after = tool_places(info.target_sheet);
@@ -164,13 +168,18 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
         return Outcome::REFUSED;
     }
     const ToolPlaces tools_now = tool_places(info.target_sheet);
-    QdlExprRelocateInfo reverse = {
-        {}, destination, info.target_sheet, info.origin_sheet, -info.col_offset, -info.row_offset};
+    const QdlExprRelocateInfo reverse = {.origin = destination,
+                                         .origin_sheet = info.target_sheet,
+                                         .target_sheet = info.origin_sheet,
+                                         .col_offset = -info.col_offset,
+                                         .row_offset = -info.row_offset,
+                                         .is_return = true};
     if (has_origin) {
-        sheet_move_range(&reverse, nullptr, QDL_CMD_CONTEXT(wbc));
+        const std::optional<ColRowShift> back = shift ? std::optional(shift->reverse()) : std::nullopt;
+        sheet_move_range(&reverse, back ? &*back : nullptr, &broken_by_undo, QDL_CMD_CONTEXT(wbc));
+        relocation_undo_keep_broken(broken_by_undo);
     } else { // whoever reads the cells waits for them with their sheet
         orphan.reset(cellregion_save(info.target_sheet, &destination));
-        reverse.is_return = true;
         dependents_relocate(&reverse);
     }
     for (const OwnedRegion &saved : std::exchange(overwritten, {}))
@@ -266,7 +275,6 @@ static std::vector<QdlExprRelocateInfo> runs_to_move(const QdlExprRelocateInfo &
             runs.push_back(info);
             runs.back().origin = {{info.origin.start.col, first}, {info.origin.end.col, first + count - 1}};
             runs.back().row_offset = place - first;
-            runs.back().leaves_rows = rows_count(from) < range_height(&info.origin);
             first += count;
             place += count;
             if (place > there->last && ++there != to.end())
@@ -278,8 +286,8 @@ static std::vector<QdlExprRelocateInfo> runs_to_move(const QdlExprRelocateInfo &
 }
 
 // `left_out`: cells beside the place where the others arrive, which are emptied with it.
-static std::unique_ptr<CmdPasteCut> new_move(const QdlExprRelocateInfo &info, const Range *left_out,
-                                             const std::string &descriptor)
+static std::unique_ptr<CmdPasteCut> new_move(const QdlExprRelocateInfo &info, const ColRowShift *shift,
+                                             const Range *left_out, const std::string &descriptor)
 {
     auto cmd = std::make_unique<CmdPasteCut>();
     cmd->sheet = info.target_sheet;
@@ -295,12 +303,15 @@ static std::unique_ptr<CmdPasteCut> new_move(const QdlExprRelocateInfo &info, co
     if (info.origin_sheet == info.target_sheet)
         cmd->changed_cells.front().moving = info.origin;
     cmd->info = info;
+    if (shift)
+        cmd->shift.emplace(*shift);
     cmd->descriptor = descriptor;
     return cmd;
 }
 
 static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocateInfo> &runs, const Range &whole,
-                         bool move_selection, const Range *left_out, const std::string &descriptor)
+                         const ColRowShift *shift, bool move_selection, const Range *left_out,
+                         const std::string &descriptor)
 {
     auto all = std::make_unique<CmdMoves>();
     all->move_selection = move_selection;
@@ -311,7 +322,7 @@ static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocate
         Range beside;
         if (left_out)
             beside = {{left_out->start.col, run.origin.start.row}, {left_out->end.col, run.origin.end.row}};
-        auto move = new_move(run, left_out ? &beside : nullptr, descriptor);
+        auto move = new_move(run, shift, left_out ? &beside : nullptr, descriptor);
         if (run.origin_sheet == run.target_sheet)
             move->changed_cells.front().moving = whole;
         const Range arrived = destination_of(run);
@@ -325,49 +336,61 @@ static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocate
     return command_push_undo(wbc, std::move(all));
 }
 
+// `left_out`: cells beside the place where the others arrive, which are emptied with it.
+static Outcome move_seen(WorkbookControl *wbc, const QdlExprRelocateInfo &info, const ColRowShift *shift,
+                         bool move_selection, const Range *left_out, const std::string &title)
+{
+    // What a filter hides stays hidden in its row, and so may go along, unless others come in between.
+    const bool keeps_rows = !shift && info.origin_sheet == info.target_sheet && !info.row_offset;
+    const std::vector<QdlExprRelocateInfo> runs = keeps_rows ? std::vector{info} : runs_to_move(info);
+    if (runs.empty())
+        return command_refuse_beyond_sheet(wbc, title);
+    if (runs.size() > 1 || !(runs.front().origin == info.origin))
+        return move_runs(wbc, runs, info.origin, shift, move_selection, left_out, title);
+    auto cmd = new_move(info, shift, left_out, title);
+    cmd->move_selection = move_selection;
+    return command_push_undo(wbc, std::move(cmd));
+}
+
 Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection,
-                      const char *descriptor, const Range *left_out)
+                      const char *descriptor)
 {
     g_return_val_if_fail(info != nullptr, Outcome::REFUSED);
     g_return_val_if_fail(IS_SHEET(info->origin_sheet) && IS_SHEET(info->target_sheet), Outcome::REFUSED);
     const bool stays = info->origin_sheet == info->target_sheet && info->col_offset == 0 && info->row_offset == 0;
-    if (stays || !range_valid(&info->origin)) // a shift from the last column on moves none
+    if (stays)
         return Outcome::REFUSED;
     const std::string title =
         descriptor ? descriptor
                    : text_printf(_("Moving %s"), cmd_range_name(info->origin_sheet, &info->origin).c_str());
     if (Range destination = info->origin; range_translate(&destination, info->col_offset, info->row_offset))
         return command_refuse_beyond_sheet(wbc, title);
-    const std::vector<QdlExprRelocateInfo> runs = runs_to_move(*info);
-    if (runs.empty())
-        return command_refuse_beyond_sheet(wbc, title);
-    if (runs.size() > 1 || !(runs.front().origin == info->origin))
-        return move_runs(wbc, runs, info->origin, move_selection, left_out, title);
-    auto cmd = new_move(*info, left_out, title);
-    cmd->move_selection = move_selection;
-    return command_push_undo(wbc, std::move(cmd));
+    return move_seen(wbc, *info, nullptr, move_selection, nullptr, title);
 }
 
 // ---- Making room, or closing it
 
-// Near the sheet's edge fewer cells move than come in or go. What then lies between them and their new place has no
-// other.
-static Outcome shift(WorkbookControl *wbc, Sheet *sheet, const Range &origin, int cols, int rows,
-                     const std::string &descriptor)
+// `count` cells come in before the moving ones, or go away there. Near the sheet's edge fewer cells move than that. What then
+// lies between them and their new place has no other.
+static Outcome shift_cells(WorkbookControl *wbc, Sheet *sheet, const Range &origin, int cols, int rows,
+                           const std::string &descriptor)
 {
-    const QdlExprRelocateInfo info = {{}, origin, sheet, sheet, cols, rows};
+    if ((!cols && !rows) || !range_valid(&origin)) // from the last column or row on none moves
+        return Outcome::REFUSED;
+    const QdlExprRelocateInfo info = {
+        .origin = origin, .origin_sheet = sheet, .target_sheet = sheet, .col_offset = cols, .row_offset = rows};
+    const int first = cols ? origin.start.col : origin.start.row, count = cols + rows;
+    const ColRowShift shift(cols, count > 0, {{std::min(first, first + count), std::max(first, first + count) - 1}});
     Range destination = origin;
     range_translate(&destination, cols, rows);
-    const bool forward = cols + rows > 0;
+    const bool forward = count > 0;
     const Range &before = forward ? origin : destination, &behind = forward ? destination : origin;
     const Range between = cols ? Range{{before.end.col + 1, origin.start.row}, {behind.start.col - 1, origin.end.row}}
                                : Range{{origin.start.col, before.end.row + 1}, {origin.end.col, behind.start.row - 1}};
     const Range *left_out = range_valid(&between) ? &between : nullptr;
     if (cols)
-        return cmd_paste_cut(wbc, &info, false, descriptor.c_str(), left_out);
-    if (!range_valid(&origin))
-        return Outcome::REFUSED;
-    auto cmd = new_move(info, left_out, descriptor);
+        return move_seen(wbc, info, &shift, false, left_out, descriptor);
+    auto cmd = new_move(info, &shift, left_out, descriptor);
     for (ChangedCells &cells : cmd->changed_cells) // hidden cells would come to stand beside others
         cells.filtered = FILTERED_REFUSED;
     return command_push_undo(wbc, std::move(cmd));
@@ -376,7 +399,7 @@ static Outcome shift(WorkbookControl *wbc, Sheet *sheet, const Range &origin, in
 Outcome cmd_shift_rows(WorkbookControl *wbc, Sheet *sheet, int col, int start_row, int end_row, int count)
 {
     const Range origin = {{col, start_row}, {SHEET_MAX_COLS - 1 - std::max(count, 0), end_row}};
-    return shift(
+    return shift_cells(
         wbc, sheet, origin, count, 0,
         text_printf(start_row == end_row ? _("Shift row %s") : _("Shift rows %s"), rows_name(start_row, end_row)));
 }
@@ -384,7 +407,7 @@ Outcome cmd_shift_rows(WorkbookControl *wbc, Sheet *sheet, int col, int start_ro
 Outcome cmd_shift_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int end_col, int row, int count)
 {
     const Range origin = {{start_col, row}, {end_col, SHEET_MAX_ROWS - 1 - std::max(count, 0)}};
-    return shift(wbc, sheet, origin, 0, count,
-                 text_printf(start_col == end_col ? _("Shift column %s") : _("Shift columns %s"),
-                             cols_name(start_col, end_col)));
+    return shift_cells(wbc, sheet, origin, 0, count,
+                       text_printf(start_col == end_col ? _("Shift column %s") : _("Shift columns %s"),
+                                   cols_name(start_col, end_col)));
 }

@@ -9,10 +9,9 @@ struct QdlExprRelocateInfo;
 struct WorkbookControl;
 
 // Moves cells; nothing to move is refused without a word. Without a descriptor the command says what it moves.
-// `move_selection`: the moved block is selected afterwards. `left_out`: cells beside the place where the others arrive,
-// which are emptied with it.
+// `move_selection`: the moved block is selected afterwards.
 Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection,
-                      const char *descriptor, const Range *left_out = nullptr);
+                      const char *descriptor);
 
 // Move the cells of some rows from a column on by `count` columns to the right, or to the left when it is negative; and
 // those of some columns down or up.

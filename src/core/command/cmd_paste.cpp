@@ -204,8 +204,11 @@ static void paste_cut(WorkbookControl *wbc, const PasteTarget *pt, const Range &
         return;
     }
     const CellPos &to = pt->range.start;
-    const QdlExprRelocateInfo info = {
-        {}, cut, qdl_app_clipboard_sheet_get(), pt->sheet, to.col - cut.start.col, to.row - cut.start.row};
+    const QdlExprRelocateInfo info = {.origin = cut,
+                                      .origin_sheet = qdl_app_clipboard_sheet_get(),
+                                      .target_sheet = pt->sheet,
+                                      .col_offset = to.col - cut.start.col,
+                                      .row_offset = to.row - cut.start.row};
     if (!refused(cmd_paste_cut(wbc, &info, true, nullptr)))
         qdl_app_clipboard_clear(true);
 }

@@ -13,7 +13,7 @@ ToolPlaces tool_places(const Sheet *sheet)
                          sheet->print_info->repeat_top,
                          sheet->print_info->repeat_left};
     for (const Scenario *s : sheet->scenarios)
-        places.scenarios.push_back({s->name, s->range.start, s->range.end});
+        places.scenarios.push_back({s->name, s->range.start, s->range.end, scenario_values_copy(s->changing_cells)});
     return places;
 }
 
@@ -33,8 +33,8 @@ void tool_places_restore(Sheet *sheet, const ToolChanges &changes, const ToolPla
         sheet->print_info->repeat_left = before.repeat_left;
     if (found.scenarios == after.scenarios)
         for (size_t i = 0; i < before.scenarios.size(); ++i) {
-            Scenario *s = sheet->scenarios[i];
-            s->range = {before.scenarios[i].first, before.scenarios[i].last};
-            s->cell_sel_str = range_name(&s->range);
+            const auto &[name, first, last, values] = before.scenarios[i];
+            if (!(before.scenarios[i] == after.scenarios[i]))
+                scenario_place(sheet->scenarios[i], {first, last}, scenario_values_copy(values));
         }
 }

@@ -16,6 +16,7 @@
 
 #include "core/sheet/print_info.h"
 #include "core/sheet/solver_param.h"
+#include "core/value/value.h"
 
 #include <string>
 
@@ -23,7 +24,12 @@ struct ToolPlaces {
     struct ScenarioPlace {
         std::string name;
         CellPos first, last;
-        bool operator==(const ScenarioPlace &) const = default;
+        std::vector<OwnedValue> values;
+        bool operator==(const ScenarioPlace &other) const // where it is
+        {
+            return name == other.name && first == other.first && last == other.last &&
+                   values.size() == other.values.size();
+        }
     };
     CellPos target = {-1, -1};
     std::string inputs;

@@ -439,9 +439,11 @@ void xml_write_scenarios(const XmlParseContext *ctxt, xmlNode *sheet_element)
         xml_node_set_cstr(node, "CellsStr", s->cell_sel_str.c_str());
         for (size_t i = 0; i < s->changing_cells.size(); ++i) {
             const Value *v = s->changing_cells[i].get();
-            xmlNewProp(node, reinterpret_cast<const xmlChar *>(text_printf("V%zu", i).c_str()),
-                       reinterpret_cast<const xmlChar *>(
-                           text_printf("%d:", v ? v->type : VALUE_EMPTY).append(value_text(ctxt, v)).c_str()));
+            if (!v)
+                continue;
+            xmlNewProp(
+                node, reinterpret_cast<const xmlChar *>(text_printf("V%zu", i).c_str()),
+                reinterpret_cast<const xmlChar *>(text_printf("%d:", v->type).append(value_text(ctxt, v)).c_str()));
         }
     }
 }
@@ -478,10 +480,8 @@ static void read_scenario(Sheet *sheet, const xmlNode *node)
     if (count > texts.size() + 1000) // nobody saved a scenario without its values
         return;
     texts.resize(count);
-    for (const char *text : texts) {
-        OwnedValue v = text ? read_scenario_value(text) : nullptr;
-        s->changing_cells.push_back(v ? std::move(v) : OwnedValue(value_new_empty()));
-    }
+    for (const char *text : texts)
+        s->changing_cells.push_back(text ? read_scenario_value(text) : nullptr);
     scenario_add(sheet, s.release());
 }
 

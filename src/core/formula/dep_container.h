@@ -50,8 +50,8 @@ QdlDepContainer *sheet_dep_container(Sheet *sheet);
 
 const DependentClass *dependent_class(const Dependent *dep); // null for a kind that isn't registered
 
-// Whose expressions have lost something in the change of this number.
-std::vector<Dependent *> dependents_that_lost(uint64_t change);
+// Who holds references that were broken in the change of this number.
+std::vector<Dependent *> dependents_to_repair(uint64_t change);
 
 // Forgets what the dependent read beside its expression.
 void dependent_drop_dynamic_deps(Dependent *dep);

@@ -139,28 +139,28 @@ static DependentFlags unlink_range(Dependent *dep, const CellRef &a, const CellR
     return flags;
 }
 
-// Who holds a constant that has lost something, by the number of the change.
-static std::unordered_map<uint64_t, std::unordered_set<Dependent *>> losers;
+// Who holds a broken reference, by the number of the change that broke it.
+static std::unordered_map<uint64_t, std::unordered_set<Dependent *>> broken;
 
 static DependentFlags link_constant(Dependent *dep, const QdlExpr *node, bool linking)
 {
-    if (node->lost && linking) {
-        losers[node->change].insert(dep);
-    } else if (const auto found = node->lost ? losers.find(node->change) : losers.end(); found != losers.end()) {
+    if (node->original && linking) {
+        broken[node->change].insert(dep);
+    } else if (const auto found = node->original ? broken.find(node->change) : broken.end(); found != broken.end()) {
         found->second.erase(dep);
         if (found->second.empty())
-            losers.erase(found);
+            broken.erase(found);
     }
-    DependentFlags flags = node->lost ? DEPENDENT_GOES_INTERBOOK : DependentFlags();
+    DependentFlags flags = node->original ? DEPENDENT_GOES_INTERBOOK : DependentFlags();
     if (node->constant->type == VALUE_CELLRANGE)
         flags |= (linking ? link_range : unlink_range)(dep, node->constant->v_range.a, node->constant->v_range.b);
     return flags;
 }
 
-std::vector<Dependent *> dependents_that_lost(uint64_t change)
+std::vector<Dependent *> dependents_to_repair(uint64_t change)
 {
-    const auto found = losers.find(change);
-    return found == losers.end() ? std::vector<Dependent *>()
+    const auto found = broken.find(change);
+    return found == broken.end() ? std::vector<Dependent *>()
                                  : std::vector<Dependent *>(found->second.begin(), found->second.end());
 }
 

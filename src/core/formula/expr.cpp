@@ -47,14 +47,14 @@ static QdlExpr **as_array(std::span<QdlExpr *const> nodes)
 
 QdlExpr *qdl_expr_new_constant(Value *value)
 {
-    return qdl_expr_new_remainder(value, nullptr, 0);
+    return qdl_expr_new_broken(value, nullptr, 0);
 }
 
-QdlExpr *qdl_expr_new_remainder(Value *value, QdlExpr *lost, uint64_t change)
+QdlExpr *qdl_expr_new_broken(Value *value, QdlExpr *original, uint64_t change)
 {
     QdlExpr *expr = expr_alloc(QDL_EXPR_OP_CONSTANT);
     expr->constant = value;
-    expr->lost = lost;
+    expr->original = original;
     expr->change = change;
     return expr;
 }
@@ -130,8 +130,8 @@ static void release_contents(const QdlExpr *node)
         break;
     case QDL_EXPR_OP_CONSTANT:
         value_release(node->constant);
-        if (node->lost)
-            qdl_expr_unref(node->lost);
+        if (node->original)
+            qdl_expr_unref(node->original);
         break;
     case QDL_EXPR_OP_NAME:
         expr_name_unref(node->name.named_expr);
@@ -188,8 +188,8 @@ static bool same_contents(const QdlExpr *a, const QdlExpr *b)
                !a->name.workbook_scope == !b->name.workbook_scope;
     case QDL_EXPR_OP_CONSTANT:
         return value_equal(a->constant, b->constant) &&
-               (a->lost == b->lost ||
-                (a->lost && b->lost && a->change == b->change && qdl_expr_equal(a->lost, b->lost)));
+               (a->original == b->original ||
+                (a->original && b->original && a->change == b->change && qdl_expr_equal(a->original, b->original)));
     case QDL_EXPR_OP_CELLREF:
         return cellref_equal(&a->ref, &b->ref);
     case QDL_EXPR_OP_ARRAY:

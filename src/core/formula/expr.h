@@ -63,9 +63,9 @@ struct QdlExpr {
         } name;
         struct {
             Value *constant; // also ranges and arrays
-            // Null, or the reference that stood here before a change of another workbook took cells from it, or their sheet
-            // went. Whoever undoes the change of this number gives it back, wherever the formula is by then.
-            QdlExpr *lost;
+            // A broken reference: what stood here before a change of another workbook took cells from it, or their sheet
+            // went; or null. Whoever undoes the change of this number repairs it, wherever the formula is by then.
+            QdlExpr *original;
             uint64_t change;
         };
         CellRef ref;
@@ -99,7 +99,7 @@ struct QdlExprOperator {
 const QdlExprOperator &expr_operator(QdlExprOp op);
 
 QdlExpr *qdl_expr_new_constant(Value *value);
-QdlExpr *qdl_expr_new_remainder(Value *value, QdlExpr *lost, uint64_t change); // of a reference that lost cells
+QdlExpr *qdl_expr_new_broken(Value *value, QdlExpr *original, uint64_t change); // what is left of a reference
 QdlExpr *qdl_expr_new_funcall(QdlFunc *func, std::span<QdlExpr *const> args);
 QdlExpr *qdl_expr_new_unary(QdlExprOp op, QdlExpr *operand);
 QdlExpr *qdl_expr_new_binary(QdlExpr *left, QdlExprOp op, QdlExpr *right);

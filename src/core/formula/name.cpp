@@ -78,8 +78,7 @@ static void tell_sheets(QdlNamedExpr *nexpr, void (*tell)(QdlDepContainer *deps,
 static void change(QdlNamedExpr *nexpr, QdlExpr *expr, bool active)
 {
     if (expr && nexpr->pos.sheet) {
-        QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_HOME, {}};
-        info.home = nexpr->pos.sheet;
+        const QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_HOME, .home = nexpr->pos.sheet};
         if (QdlExpr *at_home = qdl_expr_rewrite(expr, &info))
             qdl_expr_unref(std::exchange(expr, at_home));
     }
@@ -116,6 +115,26 @@ static void retire(QdlNamedExpr *nexpr)
     expr_name_unref(nexpr);
 }
 
+// ---- All of them
+
+void each_name(const Workbook *wb, const std::function<void(QdlNamedExpr *)> &function)
+{
+    const auto visit = [&](const QdlNamedExprCollection *names) {
+        if (names)
+            for (const auto &[text, nexpr] : names->names)
+                function(nexpr);
+    };
+    visit(wb->names);
+    for (const Sheet *sheet : wb->sheets)
+        visit(sheet->names);
+}
+
+void each_name(const std::function<void(QdlNamedExpr *)> &function)
+{
+    for (const Workbook *wb : qdl_app_workbook_list())
+        each_name(wb, function);
+}
+
 // ---- Who means which name
 
 namespace
@@ -123,7 +142,7 @@ namespace
 // Gives formulas the names of one text that they would find if they were typed now.
 class LookAgain {
 public:
-    LookAgain(Workbook *wb, const char *text) : wb(wb) { info.name.text = text; }
+    LookAgain(Workbook *wb, const char *text) : wb(wb) { info.text = text; }
 
     // Those that held this one; it is counted by the nodes that mention it.
     void users_of(const QdlNamedExpr *nexpr)
@@ -137,11 +156,12 @@ public:
     }
     void finish()
     {
-        if (!names_too)
-            return;
-        follow_in(wb->names);
-        for (Sheet *sheet : wb->sheets)
-            follow_in(sheet->names);
+        if (names_too)
+            each_name(wb, [&](QdlNamedExpr *nexpr) {
+                info.name_pos = nexpr->pos;
+                if (QdlExpr *successor = nexpr->expr ? qdl_expr_rewrite(nexpr->expr, &info) : nullptr)
+                    expr_name_set_expr(nexpr, successor);
+            });
     }
 
 private:
@@ -150,7 +170,7 @@ private:
     {
         const auto [known, is_new] = successors.try_emplace({dep->expression, dep->sheet});
         if (is_new) {
-            parse_pos_init_sheet(&info.name.pos, dep->sheet);
+            parse_pos_init_sheet(&info.name_pos, dep->sheet);
             known->second = {OwnedExpr(qdl_expr_ref(dep->expression)),
                              OwnedExpr(qdl_expr_rewrite(dep->expression, &info))};
         }
@@ -160,19 +180,9 @@ private:
             dependent_link(dep);
         }
     }
-    void follow_in(const QdlNamedExprCollection *names)
-    {
-        if (!names)
-            return;
-        for (const auto &[text, nexpr] : names->names) {
-            info.name.pos = nexpr->pos;
-            if (QdlExpr *successor = nexpr->expr ? qdl_expr_rewrite(nexpr->expr, &info) : nullptr)
-                expr_name_set_expr(nexpr, successor);
-        }
-    }
 
     Workbook *wb;
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_NAME, {}};
+    QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_NAME};
     bool names_too = false;
     // With the old ones.
     std::map<std::pair<const QdlExpr *, const Sheet *>, std::pair<OwnedExpr, OwnedExpr>> successors;
@@ -375,8 +385,7 @@ void expr_name_wait(QdlNamedExpr *nexpr, Sheet *sheet, Workbook *wb)
 
 void expr_name_replace(QdlNamedExpr *nexpr, QdlNamedExpr *by)
 {
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_OTHER_NAME, {}};
-    info.other_name = {nexpr, by};
+    const QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_OTHER_NAME, .from = nexpr, .to = by};
     const Owned<QdlNamedExpr, expr_name_unref> kept(expr_name_ref(nexpr));
     for (Dependent *dep : std::vector<Dependent *>(nexpr->dependents.begin(), nexpr->dependents.end()))
         if (const OwnedExpr successor(qdl_expr_rewrite(dep->expression, &info)); successor) {
@@ -384,17 +393,10 @@ void expr_name_replace(QdlNamedExpr *nexpr, QdlNamedExpr *by)
             dependent_queue_recalc(dep);
             dependent_link(dep);
         }
-    const auto follow_in = [&](const QdlNamedExprCollection *names) {
-        if (names)
-            for (const auto &[text, user] : names->names)
-                if (QdlExpr *successor = user->expr ? qdl_expr_rewrite(user->expr, &info) : nullptr)
-                    expr_name_set_expr(user, successor);
-    };
-    for (const Workbook *wb : qdl_app_workbook_list()) {
-        follow_in(wb->names);
-        for (const Sheet *sheet : wb->sheets)
-            follow_in(sheet->names);
-    }
+    each_name([&](QdlNamedExpr *user) {
+        if (QdlExpr *successor = user->expr ? qdl_expr_rewrite(user->expr, &info) : nullptr)
+            expr_name_set_expr(user, successor);
+    });
     if (nexpr->active && nexpr->ref_count == 2) // its place in the scope, and ours
         expr_name_remove(nexpr);
 }
@@ -511,9 +513,11 @@ void sheet_names_copy(Sheet *source, Sheet *target)
     }
     for (const auto &[name, nexpr] : source->names->names) {
         const ParsePos pos = {nexpr->pos.eval, target, target->workbook};
-        QdlExprRewriteInfo move = {QDL_EXPR_REWRITE_RELOCATE_NAME, {}}, look_up = {QDL_EXPR_REWRITE_NAME, {}};
-        move.relocate = {{pos.eval, target, nullptr}, whole_sheet, source, target, 0, 0};
-        look_up.name = {nullptr, pos};
+        const QdlExprRewriteInfo move = {
+            .kind = QDL_EXPR_REWRITE_RELOCATE_NAME,
+            .pos = {pos.eval, target, nullptr},
+            .relocate = {.origin = whole_sheet, .origin_sheet = source, .target_sheet = target}};
+        const QdlExprRewriteInfo look_up = {.kind = QDL_EXPR_REWRITE_NAME, .name_pos = pos};
         OwnedExpr expr(qdl_expr_ref(nexpr->expr));
         for (const QdlExprRewriteInfo *info : {&move, &look_up})
             if (QdlExpr *changed = qdl_expr_rewrite(expr.get(), info))

@@ -55,6 +55,11 @@ struct NameText {
 void expr_names_read(const std::vector<NameText> &names, const QdlExprConventions *convs,
                      const std::function<void(const std::string &problem)> &tell);
 
+// Visits all names that are defined in a workbook, its sheets' own ones among them, or in all open workbooks. The function may
+// give them other expressions.
+void each_name(const Workbook *wb, const std::function<void(QdlNamedExpr *)> &function);
+void each_name(const std::function<void(QdlNamedExpr *)> &function);
+
 // Gives a new sheet the names that `source` has for itself. What they say of `source` they say of the new sheet.
 void sheet_names_copy(Sheet *source, Sheet *target);
 

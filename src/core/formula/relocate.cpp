@@ -32,7 +32,7 @@ struct RelocationUndo {
     std::vector<OldExpression> expressions; // in the order in which they were changed
     std::vector<OldName> names;
     std::vector<OldValidation> rules;
-    std::vector<uint64_t> changes; // in which the formulas of others lost something
+    std::vector<uint64_t> changes; // in which references of others broke
     const Workbook *home;          // to whose undo list it belongs
 };
 
@@ -57,7 +57,7 @@ OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedReloc
     return earlier;
 }
 
-void relocation_undo_keep_losses(OwnedRelocationUndo &undo)
+void relocation_undo_keep_broken(OwnedRelocationUndo &undo)
 {
     if (!undo || undo->changes.empty())
         return undo.reset();
@@ -138,42 +138,43 @@ private:
 };
 } // namespace
 
-// In a shift all of the workbook's own are kept, for the reason that `relocate` gives.
-static void relocate_names(const QdlExprRelocateInfo &info, LossKeeping *losses, RelocationUndo &undo)
+// All of the workbook's own are kept, for the reason that `Followers` gives.
+static void relocate_names(const QdlExprRelocateInfo &move, BrokenReferences *broken, RelocationUndo &undo)
 {
     // A sheet's own names needn't say on which sheet their cells are.
-    std::unordered_set<QdlNamedExpr *> names = info.origin_sheet->deps->names;
-    if (const QdlNamedExprCollection *own = info.origin_sheet->names)
+    std::unordered_set<QdlNamedExpr *> names = move.origin_sheet->deps->names;
+    if (const QdlNamedExprCollection *own = move.origin_sheet->names)
         for (const auto &[text, nexpr] : own->names)
             names.insert(nexpr);
     for (QdlNamedExpr *nexpr : names) {
         const bool is_own = nexpr->pos.wb == undo.home;
-        QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE_NAME, {}, is_own ? nullptr : losses};
-        request.relocate = info;
-        request.relocate.pos = {nexpr->pos.eval, nexpr->pos.sheet, nullptr};
+        const QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_RELOCATE_NAME,
+                                            .pos = {nexpr->pos.eval, nexpr->pos.sheet, nullptr},
+                                            .relocate = move,
+                                            .broken = is_own ? nullptr : broken};
         QdlExpr *followed = qdl_expr_rewrite(nexpr->expr, &request);
         OwnedExpr old(qdl_expr_ref(nexpr->expr));
         if (followed)
             expr_name_set_expr(nexpr, followed);
-        if (followed && !is_own && nexpr->pos.wb && IS_SHEET(info.origin_sheet))
+        if (followed && !is_own && nexpr->pos.wb && IS_SHEET(move.origin_sheet))
             sheet_set_dirty(nexpr->pos.sheet ? nexpr->pos.sheet : nexpr->pos.wb->sheets.front(), true);
-        if (is_own && (followed || info.shift))
+        if (is_own)
             undo.names.push_back({Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), std::move(old)});
     }
 }
 
 // Who reads places that go away or are pushed off the sheet, whole columns and rows aside. A range whose end arrives at the
 // edge is among them: it may become whole columns or rows, which have an entry already.
-static std::vector<Dependent *> readers_cut_off(const QdlExprRelocateInfo &info)
+static std::vector<Dependent *> readers_cut_off(const QdlExprRelocateInfo &move)
 {
-    const ColRowShift &shift = *info.shift;
+    const ColRowShift &shift = *move.shift;
     const int edge = colrow_count(shift.is_cols) - 1;
     const auto is_cut_off = [&](int index) {
         const int offset = shift.offset(index);
         return offset > 0 && index + offset >= edge;
     };
     Gathering gather;
-    info.origin_sheet->deps->readers.each_place(info.origin, 0, [&](const Range &place, const ReaderSet &readers) {
+    move.origin_sheet->deps->readers.each_place(move.origin, 0, [&](const Range &place, const ReaderSet &readers) {
         const int first = shift.is_cols ? place.start.col : place.start.row;
         const int last = shift.is_cols ? place.end.col : place.end.row;
         if (!range_is_full(&place, shift.is_cols) && (is_cut_off(first) || is_cut_off(last)))
@@ -190,20 +191,22 @@ static bool moves_with_its_entries(const Dependent *dep)
     return dependent_is_cell(dep) && !(dep->flags & more);
 }
 
-// The cells that move, and everyone who reads them. In a shift, those who can't go along with the index are unlinked.
-static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &info)
+// The cells that move, and everyone who reads them. Where all columns or rows shift, those who can't go along with the index
+// are unlinked.
+static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &move)
 {
-    const std::vector<Dependent *> cut_off = info.shift ? readers_cut_off(info) : std::vector<Dependent *>();
+    const bool shifts_all = relocation_shifts_all(move);
+    const std::vector<Dependent *> cut_off = shifts_all ? readers_cut_off(move) : std::vector<Dependent *>();
     Gathering gather;
     for (Dependent *dep : cut_off)
         gather(dep);
-    sheet_each_record(info.origin_sheet, info.origin, [&](Cell *cell) {
+    sheet_each_record(move.origin_sheet, move.origin, [&](Cell *cell) {
         if (dependent_is_linked(&cell->base))
             gather(&cell->base);
     });
-    info.origin_sheet->deps->readers.each(info.origin, 0, gather);
+    move.origin_sheet->deps->readers.each(move.origin, 0, gather);
     std::vector<Dependent *> dependents = gather.take();
-    if (info.shift) {
+    if (shifts_all) {
         for (Dependent *dep : cut_off)
             dependent_unlink(dep);
         for (Dependent *dep : dependents)
@@ -227,11 +230,9 @@ namespace
 // Lets the expressions of dependents follow a move.
 class Followers {
 public:
-    Followers(const QdlExprRelocateInfo &info, LossKeeping *losses, RelocationUndo &undo)
-        : info(info), losses(losses), undo(undo), request{QDL_EXPR_REWRITE_RELOCATE, {}}
+    Followers(const QdlExprRelocateInfo &move, BrokenReferences *broken, RelocationUndo &undo)
+        : move(move), broken(broken), undo(undo)
     {
-        request.relocate = info;
-        request.relocate.latest = &latest;
     }
     Followers(const Followers &) = delete;
     void follow(Dependent *dep);
@@ -240,44 +241,58 @@ public:
     std::vector<Dependent *> unlinked; // but for cells that move: whoever moves them links them where they arrive
 
 private:
+    bool comes_back(const Dependent *dep, const CellPos &arrived) const;
     void change(Dependent *dep, QdlExpr *followed) const;
 
-    const QdlExprRelocateInfo &info;
-    LossKeeping *losses;
+    const QdlExprRelocateInfo &move;
+    BrokenReferences *broken;
     RelocationUndo &undo;
-    QdlExprRewriteInfo request;
     OwnedExpr latest;
+    QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_RELOCATE, .relocate = move, .latest = &latest};
     Successors successors;
 };
 } // namespace
 
+// Whether an expression that has stayed as it is will do so on the way back, too. A range up to the sheet's edge does not, nor
+// one of which a part was overwritten by the rest: it is kept, like all that follow.
+bool Followers::comes_back(const Dependent *dep, const CellPos &arrived) const
+{
+    if (relocation_shifts_all(move))
+        return dependent_is_linked(dep);
+    if (!broken)
+        return true;
+    const QdlExprRewriteInfo back = {.kind = QDL_EXPR_REWRITE_RELOCATE,
+                                     .pos = {arrived, request.pos.sheet, request.pos.dep},
+                                     .relocate = *broken->back};
+    return !OwnedExpr(qdl_expr_rewrite(dep->expression, &back));
+}
+
 void Followers::follow(Dependent *dep)
 {
-    if (comes_home(info, dep))
+    if (comes_home(move, dep))
         return;
-    eval_pos_init_dep(&request.relocate.pos, dep);
-    const CellPos pos = request.relocate.pos.eval;
+    eval_pos_init_dep(&request.pos, dep);
+    const CellPos pos = request.pos.eval;
     const bool is_copy = dependent_is_copy(dep);
     const bool moves =
-        dependent_is_cell(dep) && dep->sheet == info.origin_sheet && range_contains(&info.origin, pos.col, pos.row);
-    const CellPos offset = relocation_offset(info, pos);
-    if (moves && !range_contains(&whole_sheet, pos.col + offset.col, pos.row + offset.row))
+        dependent_is_cell(dep) && dep->sheet == move.origin_sheet && range_contains(&move.origin, pos.col, pos.row);
+    const CellPos offset = moves ? relocation_offset(move, pos) : CellPos{0, 0};
+    const CellPos arrived = {pos.col + offset.col, pos.row + offset.row};
+    if (!range_contains(&whole_sheet, arrived.col, arrived.row))
         return; // it is about to go
     const bool is_elsewhere = is_copy || (!moves && dep->sheet->workbook != undo.home);
-    request.losses = is_elsewhere ? losses : nullptr;
+    request.broken = is_elsewhere ? broken : nullptr;
     if (!is_copy && std::find(sheets.begin(), sheets.end(), dep->sheet) == sheets.end())
         sheets.push_back(dep->sheet);
     const OwnedExpr followed =
         successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
-    // A range up to the sheet's edge stays as it is when something comes in before its end. It changes when that goes
-    // again, so it is kept, too, like all that couldn't go along. A formula that comes back from another sheet may have lost
-    // the name of its own, which somebody wrote.
-    const bool leaves_sheet = moves && info.origin_sheet != info.target_sheet;
-    if (!is_elsewhere && (followed || leaves_sheet || !dependent_is_linked(dep)))
+    // A formula that comes back from another sheet may have lost the name of its own, which somebody wrote.
+    const bool leaves_sheet = moves && move.origin_sheet != move.target_sheet;
+    if (!is_elsewhere && (followed || leaves_sheet || !comes_back(dep, arrived)))
         undo.expressions.push_back(
             {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
     // A sheet that is found again keeps its name.
-    if (is_elsewhere && !is_copy && followed && IS_SHEET(info.origin_sheet))
+    if (is_elsewhere && !is_copy && followed && IS_SHEET(move.origin_sheet))
         sheet_set_dirty(dep->sheet, true);
     if (followed)
         change(dep, followed.get());
@@ -288,7 +303,7 @@ void Followers::follow(Dependent *dep)
 
 void Followers::change(Dependent *dep, QdlExpr *followed) const
 {
-    if (info.shift && dependent_is_linked(dep))
+    if (relocation_shifts_all(move) && dependent_is_linked(dep))
         qdl_expr_unref(std::exchange(dep->expression, qdl_expr_ref(followed)));
     else
         dependent_set_expr(dep, followed);
@@ -296,72 +311,63 @@ void Followers::change(Dependent *dep, QdlExpr *followed) const
 
 static uint64_t latest_change;
 
-// In a shift the index of readers follows as a whole, and only those are linked again who can't go along. `back`: the
-// reverse, or null when nobody will ask for it.
-static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, const QdlExprRelocateInfo *back)
+// Where all columns or rows shift, the index of readers follows as a whole, and only those are linked again who can't go
+// along. `back`: the reverse, or null when nobody will ask for it.
+static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &move, const QdlExprRelocateInfo *back)
 {
-    const std::vector<Dependent *> dependents = take_concerned(info);
+    const std::vector<Dependent *> dependents = take_concerned(move);
     OwnedRelocationUndo undo(new RelocationUndo);
-    undo->home = (info.is_return ? info.origin_sheet : info.target_sheet)->workbook;
+    undo->home = (move.is_return ? move.origin_sheet : move.target_sheet)->workbook;
     undo->expressions.reserve(dependents.size());
-    LossKeeping kept_losses = {++latest_change, back, false}, *losses = back ? &kept_losses : nullptr;
-    Followers followers(info, losses, *undo);
+    BrokenReferences theirs = {.change = ++latest_change, .back = back}, *broken = back ? &theirs : nullptr;
+    Followers followers(move, broken, *undo);
     for (Dependent *dep : dependents)
         followers.follow(dep);
-    if (info.shift)
-        info.origin_sheet->deps->readers.shift(*info.shift);
+    if (relocation_shifts_all(move))
+        move.origin_sheet->deps->readers.shift(*move.shift);
     for (Dependent *dep : followers.unlinked)
         dependent_link(dep);
-    relocate_names(info, losses, *undo);
-    undo->rules = validations_relocate(info, losses, undo->home);
+    relocate_names(move, broken, *undo);
+    undo->rules = validations_relocate(move, broken, undo->home);
     for (const Sheet *sheet : followers.sheets)
         sheet_flag_status_update_range(sheet, nullptr);
     if (back)
-        unsaved_move_note(*back, kept_losses.change);
-    if (kept_losses.lost_any)
-        undo->changes.push_back(kept_losses.change);
+        unsaved_move_note(*back, theirs.change);
+    if (theirs.any)
+        undo->changes.push_back(theirs.change);
     const bool is_empty =
         undo->expressions.empty() && undo->names.empty() && undo->rules.empty() && undo->changes.empty();
     return is_empty ? nullptr : std::move(undo);
 }
 
-OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
+OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *move)
 {
-    g_return_val_if_fail(info != nullptr, nullptr);
-    if (info->col_offset == 0 && info->row_offset == 0 && info->origin_sheet == info->target_sheet)
+    g_return_val_if_fail(move != nullptr, nullptr);
+    if (move->col_offset == 0 && move->row_offset == 0 && move->origin_sheet == move->target_sheet)
         return nullptr;
-    if (!info->origin_sheet->deps)
+    if (!move->origin_sheet->deps)
         return nullptr;
-    if (!IS_SHEET(info->origin_sheet) || !IS_SHEET(info->target_sheet)) // a workbook that wasn't open
-        return relocate(*info, nullptr);
-    const auto &[start, end] = info->origin;
-    const int cols = info->col_offset, rows = info->row_offset;
-    const QdlExprRelocateInfo back = {{},
-                                      {{start.col + cols, start.row + rows}, {end.col + cols, end.row + rows}},
-                                      info->target_sheet,
-                                      info->origin_sheet,
-                                      -cols,
-                                      -rows,
-                                      nullptr,
-                                      nullptr,
-                                      true};
-    return relocate(*info, &back);
+    if (!IS_SHEET(move->origin_sheet) || !IS_SHEET(move->target_sheet)) // a workbook that wasn't open
+        return relocate(*move, nullptr);
+    if (move->shift) {
+        const ColRowShift reverse = move->shift->reverse();
+        const QdlExprRelocateInfo back = relocation_by_shift(move->origin_sheet, reverse, move->origin);
+        return relocate(*move, &back);
+    }
+    QdlExprRelocateInfo back = {.origin = move->origin,
+                                .origin_sheet = move->target_sheet,
+                                .target_sheet = move->origin_sheet,
+                                .col_offset = -move->col_offset,
+                                .row_offset = -move->row_offset,
+                                .is_return = true};
+    range_translate(&back.origin, move->col_offset, move->row_offset);
+    return relocate(*move, &back);
 }
 
-OwnedRelocationUndo dependents_shift(Sheet *sheet, const ColRowShift &shift)
+void references_repair(uint64_t change)
 {
-    if (!sheet->deps)
-        return nullptr;
-    const ColRowShift reverse = shift.reverse();
-    const QdlExprRelocateInfo back = relocation_by_shift(sheet, reverse);
-    return relocate(relocation_by_shift(sheet, shift), &back);
-}
-
-void losses_give_back(uint64_t change)
-{
-    QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_GIVE_BACK, {}};
-    request.change = change;
-    for (Dependent *dep : dependents_that_lost(change)) {
+    const QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_REPAIR, .change = change};
+    for (Dependent *dep : dependents_to_repair(change)) {
         const OwnedExpr whole(qdl_expr_rewrite(dep->expression, &request));
         if (!whole)
             continue;
@@ -372,18 +378,11 @@ void losses_give_back(uint64_t change)
         dependent_queue_recalc(dep);
         sheet_set_dirty(dep->sheet, true);
     }
-    for (const Workbook *wb : qdl_app_workbook_list()) {
-        const auto give_names = [&](const QdlNamedExprCollection *names) {
-            if (names)
-                for (const auto &[text, nexpr] : names->names)
-                    if (QdlExpr *whole = qdl_expr_rewrite(nexpr->expr, &request))
-                        expr_name_set_expr(nexpr, whole);
-        };
-        give_names(wb->names);
-        for (const Sheet *sheet : wb->sheets)
-            give_names(sheet->names);
-    }
-    validations_give_back(request);
+    each_name([&](QdlNamedExpr *nexpr) {
+        if (QdlExpr *whole = qdl_expr_rewrite(nexpr->expr, &request))
+            expr_name_set_expr(nexpr, whole);
+    });
+    validations_repair(request);
 }
 
 void dependents_unrelocate(OwnedRelocationUndo undo)
@@ -418,17 +417,18 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
         dependent_queue_recalc(dep);
     }
     for (; !undo->changes.empty(); undo->changes.pop_back())
-        losses_give_back(undo->changes.back());
+        references_repair(undo->changes.back());
 }
 
 void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy)
 {
-    QdlExprRewriteInfo move = {QDL_EXPR_REWRITE_RELOCATE, {}}, look_up = {QDL_EXPR_REWRITE_NAME, {}};
-    move.relocate = {{}, area, source, copy, 0, 0, nullptr, nullptr};
+    QdlExprRewriteInfo move = {.kind = QDL_EXPR_REWRITE_RELOCATE,
+                               .relocate = {.origin = area, .origin_sheet = source, .target_sheet = copy}};
+    QdlExprRewriteInfo look_up = {.kind = QDL_EXPR_REWRITE_NAME};
     validations_follow_copy(move.relocate);
-    parse_pos_init_sheet(&look_up.name.pos, copy);
+    parse_pos_init_sheet(&look_up.name_pos, copy);
     for (Dependent *dep : sheet_dependents(copy)) {
-        eval_pos_init_dep(&move.relocate.pos, dep);
+        eval_pos_init_dep(&move.pos, dep);
         OwnedExpr expr(qdl_expr_rewrite(dep->expression, &move));
         if (copy->names)
             if (QdlExpr *found = qdl_expr_rewrite(expr ? expr.get() : dep->expression, &look_up))
@@ -485,12 +485,10 @@ static void readers_leave(QdlDepContainer &deps, const QdlExprRewriteInfo &info)
 
 uint64_t sheet_readers_leave(Sheet *sheet)
 {
-    LossKeeping losses = {++latest_change, nullptr, false};
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_SHEET, {}, &losses};
-    info.sheet = sheet;
-    unsaved_deletion_note(sheet, losses.change);
-    readers_leave(*sheet->deps, info);
-    return losses.change;
+    BrokenReferences broken = {.change = ++latest_change};
+    unsaved_deletion_note(sheet, broken.change);
+    readers_leave(*sheet->deps, {.kind = QDL_EXPR_REWRITE_SHEET, .broken = &broken, .sheet = sheet});
+    return broken.change;
 }
 
 static void destroy_deps(Sheet *sheet, const QdlExprRewriteInfo &info)
@@ -523,16 +521,13 @@ void sheet_deps_destroy(Sheet *sheet)
     g_return_if_fail(IS_SHEET(sheet));
     if (sheet->deps) // else it is done already
         sheet_readers_leave(sheet);
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_SHEET, {}};
-    info.sheet = sheet;
-    destroy_deps(sheet, info);
+    destroy_deps(sheet, {.kind = QDL_EXPR_REWRITE_SHEET, .sheet = sheet});
 }
 
 void workbook_deps_destroy(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_WORKBOOK, {}};
-    info.workbook = wb;
+    const QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_WORKBOOK, .workbook = wb};
     wb->order_dependents.clear();
     qdl_named_expr_collection_free(std::exchange(wb->names, nullptr));
     for (Sheet *sheet : wb->sheets)

@@ -11,22 +11,21 @@
 //
 // Other workbooks have undo lists of their own, and have changed by the time of the undo. Their formulas, and what their lists
 // and the clipboard keep of formulas, follow the cells back as they followed them there. Where that wouldn't restore a
-// reference, because cells of it went away, it keeps itself what it was (QdlExpr::lost), and the record knows the number
-// under which it gets that back.
+// reference, because cells of it went away, it is broken and keeps its original (QdlExpr::original), and the record knows the
+// number under which it is repaired.
 struct RelocationUndo;
 void relocation_undo_free(RelocationUndo *undo);
 size_t relocation_undo_weight(const RelocationUndo *undo); // how many expressions it holds; it may be null
 using OwnedRelocationUndo = Owned<RelocationUndo, relocation_undo_free>;
 
-// Rewrites everyone who reads the moved cells, and the cells that move. Null when nothing changed.
-OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info);
-// The same for columns or rows that come in or go away; what goes away holds no cells any more. Formulas that are linked
-// afterwards stay linked while their cells move; whoever moves them links the others.
-OwnedRelocationUndo dependents_shift(Sheet *sheet, const ColRowShift &shift);
+// Rewrites everyone who reads the moved cells, and the cells that move. Null when nothing changed. Where whole columns or rows
+// go away, they hold no cells any more; formulas that are linked afterwards stay linked while their cells move, and whoever
+// moves them links the others.
+OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *move);
 // For an undo, after the cells have moved back. The record may be null.
 void dependents_unrelocate(OwnedRelocationUndo undo);
-// What is left of the record of moving them back, for the redo: what the others lost by that.
-void relocation_undo_keep_losses(OwnedRelocationUndo &undo);
+// What the redo needs of the record of moving them back: the references of others that broke by that.
+void relocation_undo_keep_broken(OwnedRelocationUndo &undo);
 // One record for what happened in two steps: `later` is undone first.
 OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedRelocationUndo later);
 
@@ -36,9 +35,8 @@ void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy);
 // Links and queues again those that aren't linked, but for the owners that `rwinfo`, which may be null, takes away.
 void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRewriteInfo *rwinfo);
 
-// References to a sheet that leaves its workbook become #REF!, and keep what they were. The number under which they get that
-// back when the sheet does.
+// References to a sheet that leaves its workbook break. The number under which they are repaired when it comes back.
 uint64_t sheet_readers_leave(Sheet *sheet);
-void losses_give_back(uint64_t change);
+void references_repair(uint64_t change);
 void sheet_deps_destroy(Sheet *sheet);
 void workbook_deps_destroy(Workbook *wb);

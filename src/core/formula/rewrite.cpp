@@ -54,12 +54,12 @@ static QdlExpr *invalidate_name(const QdlExpr *node, const QdlExprRewriteInfo &i
 static QdlExpr *look_up_again(const QdlExpr *node, const QdlExprRewriteInfo &info)
 {
     const auto &[nexpr, sheet_scope, workbook_scope] = node->name;
-    if (info.name.text && strcmp(nexpr->name.c_str(), info.name.text))
+    if (info.text && strcmp(nexpr->name.c_str(), info.text))
         return nullptr;
     // One that was removed may have outlived its workbook; another one waits for it.
     if (!nexpr->active || !nexpr->pos.wb)
         return nullptr;
-    ParsePos pos = info.name.pos;
+    ParsePos pos = info.name_pos;
     if (IS_SHEET(sheet_scope))
         parse_pos_init_sheet(&pos, sheet_scope);
     else if (sheet_scope || workbook_scope)
@@ -85,66 +85,94 @@ static QdlExpr *bring_home(const QdlExpr *node, Sheet *home)
 
 // ---- References that follow a move
 
-QdlExprRelocateInfo relocation_by_shift(Sheet *sheet, const ColRowShift &shift)
+QdlExprRelocateInfo relocation_by_shift(Sheet *sheet, const ColRowShift &shift, const Range &within)
 {
     const int offset = shift.is_insert ? shift.total() : -shift.total();
-    return {{},    shift.concerned(), sheet, sheet, shift.is_cols ? offset : 0, shift.is_cols ? 0 : offset, nullptr,
-            &shift};
+    QdlExprRelocateInfo move = {.origin_sheet = sheet, .target_sheet = sheet, .shift = &shift};
+    (shift.is_cols ? move.col_offset : move.row_offset) = offset;
+    move.origin = shift.concerned();
+    auto &[start, end] = move.origin;
+    (shift.is_cols ? start.row : start.col) = shift.is_cols ? within.start.row : within.start.col;
+    (shift.is_cols ? end.row : end.col) = shift.is_cols ? within.end.row : within.end.col;
+    return move;
 }
 
-CellPos relocation_offset(const QdlExprRelocateInfo &info, const CellPos &pos)
+QdlExprRelocateInfo relocation_off_sheet(Sheet *sheet, const Range &range)
 {
-    if (!info.shift)
-        return {info.col_offset, info.row_offset};
-    return info.shift->is_cols ? CellPos{info.shift->offset(pos.col), 0} : CellPos{0, info.shift->offset(pos.row)};
+    return {.origin = range,
+            .origin_sheet = sheet,
+            .target_sheet = sheet,
+            .col_offset = SHEET_MAX_COLS,
+            .row_offset = SHEET_MAX_ROWS};
+}
+
+bool relocation_shifts_all(const QdlExprRelocateInfo &move)
+{
+    return move.shift && range_is_full(&move.origin, !move.shift->is_cols);
+}
+
+CellPos relocation_offset(const QdlExprRelocateInfo &move, const CellPos &pos)
+{
+    if (!move.shift)
+        return {move.col_offset, move.row_offset};
+    return move.shift->is_cols ? CellPos{move.shift->offset(pos.col), 0} : CellPos{0, move.shift->offset(pos.row)};
+}
+
+std::optional<Range> relocated_range(const QdlExprRelocateInfo &move, const Range &range)
+{
+    Range moved = range;
+    auto &[start, end] = moved;
+    if (!move.shift)
+        return range_contained(&range, &move.origin) && range_translate(&moved, move.col_offset, move.row_offset)
+                   ? std::nullopt
+                   : std::optional(moved);
+    const Range &strip = move.origin;
+    const bool is_cols = move.shift->is_cols;
+    if (is_cols ? start.row < strip.start.row || end.row > strip.end.row
+                : start.col < strip.start.col || end.col > strip.end.col)
+        return range;
+    int &first = is_cols ? start.col : start.row, &last = is_cols ? end.col : end.row;
+    const auto run = move.shift->follow({first, last});
+    if (!run)
+        return {};
+    first = run->first;
+    last = run->last;
+    return moved;
 }
 
 namespace
 {
 
-enum Outcome { UNCHANGED, EXPRESSION_MOVED, CELL_MOVED, INVALID };
-
-struct MovedRef {
-    Outcome outcome;
-    CellRef ref;
-};
-
-struct Both {
-    bool cols, rows;
-};
-
-// What one corner of a range owes to the other one.
-struct Corner {
-    Both whole = {}; // whole columns hold every row, whatever comes in or goes away among them; whole rows every column
-    Both end = {};   // the last column or row of several, which stays at the sheet's edge where it would leave
+// Both corners of a range, or one cell twice.
+struct Corners {
+    CellRef a, b;
 };
 
 // One move, seen from one expression.
 struct Move {
-    const QdlExprRelocateInfo &info;
-    const bool in_name;
+    explicit Move(const QdlExprRewriteInfo &info) : info(info) {}
+
+    const QdlExprRewriteInfo &info;
+    const QdlExprRelocateInfo &move = info.relocate;
+    const bool in_name = info.kind == QDL_EXPR_REWRITE_RELOCATE_NAME;
     // What isn't a cell stands nowhere, though its references are seen from A1.
     const bool expression_moves = !in_name && !(info.pos.dep && !dependent_is_cell(info.pos.dep)) &&
-                                  info.pos.sheet == info.origin_sheet &&
-                                  range_contains(&info.origin, info.pos.eval.col, info.pos.eval.row);
-    const CellPos expression_offset = expression_moves ? relocation_offset(info, info.pos.eval) : CellPos{0, 0};
+                                  info.pos.sheet == move.origin_sheet &&
+                                  range_contains(&move.origin, info.pos.eval.col, info.pos.eval.row);
+    const CellPos expression_offset = expression_moves ? relocation_offset(move, info.pos.eval) : CellPos{0, 0};
 
     CellPos place(const CellRef &ref) const;
-    Corner corner(const CellRef &ref, const CellRef &other) const;
-    MovedRef follow(const CellRef &ref, const Corner &corner = {}, bool cells_move = true) const;
-    bool stretches(const CellRef &unchanged) const;
+    int follow_free(bool is_cols, int index, bool is_relative) const;
+    CellRef seen(const CellRef &ref, const CellPos &place, Sheet *sheet) const;
+    std::optional<Corners> follow(const Corners &corners, bool cells_move = true) const;
+    std::optional<Corners> follow_corners(const RangeRef &range, bool cells_move = true) const;
+    QdlExpr *follow_cell(const CellRef &ref) const;
     QdlExpr *follow_range(const RangeRef &range) const;
     QdlExpr *follow_name(const QdlExpr *node) const;
-    QdlExpr *see_lost(QdlExpr *lost) const;
+    QdlExpr *see_original(QdlExpr *original) const;
 };
 
 } // namespace
-
-// Whether the move takes along the column or row that one part of a reference means.
-static bool is_inside(int place, int first, int last, bool unknown, int count)
-{
-    return unknown ? first == 0 && last == count - 1 : first <= place && place <= last;
-}
 
 // What a reference means. A name has no place of its own: its relative parts are taken as they are.
 CellPos Move::place(const CellRef &ref) const
@@ -154,102 +182,107 @@ CellPos Move::place(const CellRef &ref) const
             ref.row_relative && !in_name ? pos.row + ref.row : ref.row};
 }
 
-Corner Move::corner(const CellRef &ref, const CellRef &other) const
+// The column or row of a corner in a name, where the other corner is an offset, or this one.
+int Move::follow_free(bool is_cols, int index, bool is_relative) const
 {
-    const CellPos here = place(ref), there = place(other);
-    Range range = {here, there};
-    range_normalize(&range);
-    return {{range_is_full(&range, true), range_is_full(&range, false)}, {here.col > there.col, here.row > there.row}};
+    const bool follows = !is_relative && relocation_shifts_all(move) && move.shift->is_cols == is_cols;
+    return follows ? std::min(move.shift->landing(index), colrow_count(is_cols) - 1) : index;
 }
 
-// Cells that are deleted go farther than a sheet is long, and take the end of a range along.
-static int shifted(int place, int offset, bool is_end, int count)
-{
-    return is_end && offset < count ? std::min(place + offset, count - 1) : place + offset;
-}
-
-// Without `cells_move` the reference goes on to mean the cell where it was.
-MovedRef Move::follow(const CellRef &ref, const Corner &corner, bool cells_move) const
+// A reference to this place from where the expression then stands.
+CellRef Move::seen(const CellRef &ref, const CellPos &place, Sheet *sheet) const
 {
     const CellPos &pos = info.pos.eval;
-    const Range &origin = info.origin;
-    const bool free_col = corner.whole.cols || (in_name && ref.col_relative);
-    const bool free_row = corner.whole.rows || (in_name && ref.row_relative);
-    auto [col, row] = place(ref);
-    const auto off_sheet = [&] {
-        return (!free_col && (col < 0 || col >= SHEET_MAX_COLS)) || (!free_row && (row < 0 || row >= SHEET_MAX_ROWS));
-    };
-    if (off_sheet())
-        return {INVALID, ref};
-
-    Sheet *sheet = ref.sheet ? ref.sheet : info.pos.sheet;
-    const bool cell_moves = cells_move && sheet == info.origin_sheet &&
-                            is_inside(col, origin.start.col, origin.end.col, free_col, SHEET_MAX_COLS) &&
-                            is_inside(row, origin.start.row, origin.end.row, free_row, SHEET_MAX_ROWS);
-    if (!cell_moves && !expression_moves)
-        return {UNCHANGED, ref};
-    if (cell_moves) {
-        const CellPos offset = relocation_offset(info, {col, row});
-        col = free_col ? col : shifted(col, offset.col, corner.end.cols, SHEET_MAX_COLS);
-        row = free_row ? row : shifted(row, offset.row, corner.end.rows, SHEET_MAX_ROWS);
-        if (off_sheet())
-            return {INVALID, ref};
-    }
-
-    // As seen from where the expression then stands.
-    CellRef moved = ref;
-    moved.col = ref.col_relative && !in_name ? col - pos.col - expression_offset.col : col;
-    moved.row = ref.row_relative && !in_name ? row - pos.row - expression_offset.row : row;
-    Sheet *cell_sheet = cell_moves ? info.target_sheet : sheet;
-    const Sheet *expression_sheet = expression_moves ? info.target_sheet : info.pos.sheet;
-    const bool is_written = ref.sheet && (!info.is_return || info.origin_sheet == info.target_sheet);
-    moved.sheet = is_written || cell_sheet != expression_sheet ? cell_sheet : nullptr;
-    if (cellref_equal(&moved, &ref))
-        return {UNCHANGED, ref};
-    return {cell_moves ? CELL_MOVED : EXPRESSION_MOVED, moved};
+    const Sheet *expression_sheet = expression_moves ? move.target_sheet : info.pos.sheet;
+    const bool is_written = ref.sheet && (!move.is_return || move.origin_sheet == move.target_sheet);
+    return {is_written || sheet != expression_sheet ? sheet : nullptr,
+            ref.col_relative && !in_name ? place.col - pos.col - expression_offset.col : place.col,
+            ref.row_relative && !in_name ? place.row - pos.row - expression_offset.row : place.row, ref.col_relative,
+            ref.row_relative};
 }
 
-// A range of which only one corner moves grows or shrinks with it, when the other one lies in the way of the move.
-bool Move::stretches(const CellRef &unchanged) const
+// None when all cells between the corners are gone. Without `cells_move` they are where they were.
+std::optional<Corners> Move::follow(const Corners &corners, bool cells_move) const
 {
-    if (info.origin_sheet != info.target_sheet || (info.col_offset && info.row_offset) || info.leaves_rows)
-        return false;
-    const bool along_row = info.col_offset;
-    const bool relative = along_row ? unchanged.row_relative : unchanged.col_relative;
-    const int eval = along_row ? info.pos.eval.row : info.pos.eval.col;
-    const int place = (along_row ? unchanged.row : unchanged.col) + (relative ? eval : 0);
-    const Range &origin = info.origin;
-    return along_row ? is_inside(place, origin.start.row, origin.end.row, in_name && relative, SHEET_MAX_ROWS)
-                     : is_inside(place, origin.start.col, origin.end.col, in_name && relative, SHEET_MAX_COLS);
+    const auto &[a, b] = corners;
+    const CellPos first = place(a), second = place(b);
+    const bool free_cols = in_name && (a.col_relative || b.col_relative);
+    const bool free_rows = in_name && (a.row_relative || b.row_relative);
+    Range range = {first, second};
+    range_normalize(&range);
+    if (free_cols) // it may be any column
+        range = {{0, range.start.row}, {SHEET_MAX_COLS - 1, range.end.row}};
+    if (free_rows)
+        range = {{range.start.col, 0}, {range.end.col, SHEET_MAX_ROWS - 1}};
+    if (!range_contained(&range, &whole_sheet))
+        return {};
+
+    Sheet *sheet = a.sheet ? a.sheet : info.pos.sheet;
+    cells_move &= sheet == move.origin_sheet;
+    if (!cells_move && !expression_moves)
+        return corners;
+    const std::optional<Range> moved = cells_move ? relocated_range(move, range) : range;
+    if (!moved)
+        return {};
+    Sheet *arrived = cells_move && range_contained(&range, &move.origin) ? move.target_sheet : sheet;
+    if (arrived == sheet && *moved == range && !expression_moves && !free_cols && !free_rows)
+        return corners;
+    const auto follow_corner = [&](const CellRef &ref, const CellPos &pos) {
+        const int col = pos.col == range.start.col ? moved->start.col : moved->end.col;
+        const int row = pos.row == range.start.row ? moved->start.row : moved->end.row;
+        return seen(ref,
+                    {free_cols ? follow_free(true, pos.col, ref.col_relative || !cells_move) : col,
+                     free_rows ? follow_free(false, pos.row, ref.row_relative || !cells_move) : row},
+                    arrived);
+    };
+    return Corners{follow_corner(a, first), follow_corner(b, second)};
+}
+
+// A range over several sheets is left by cells that move on one of them. A sheet that returns takes its place at an end again.
+std::optional<Corners> Move::follow_corners(const RangeRef &range, bool cells_move) const
+{
+    const auto &[a, b] = range;
+    CellRef end = b;
+    if (!end.sheet)
+        end.sheet = a.sheet;
+    std::optional<Corners> moved;
+    if (end.sheet == a.sheet) {
+        moved = follow({a, end}, cells_move);
+    } else {
+        const bool sheet_returns = cells_move && !IS_SHEET(move.origin_sheet);
+        const auto first = follow({a, a}, sheet_returns), last = follow({end, end}, sheet_returns);
+        if (first && last)
+            moved = {first->a, last->a};
+    }
+    if (moved && !b.sheet)
+        moved->b.sheet = nullptr;
+    return moved;
+}
+
+QdlExpr *Move::follow_cell(const CellRef &ref) const
+{
+    const std::optional<Corners> moved = follow({ref, ref});
+    if (!moved)
+        return invalid();
+    if (cellref_equal(&moved->a, &ref))
+        return nullptr;
+    if (!info.latest)
+        return qdl_expr_new_cellref(&moved->a);
+    OwnedExpr &latest = *info.latest;
+    if (!latest || !cellref_equal(&latest->ref, &moved->a))
+        latest.reset(qdl_expr_new_cellref(&moved->a));
+    return qdl_expr_ref(latest.get());
 }
 
 QdlExpr *Move::follow_range(const RangeRef &range) const
 {
     g_return_val_if_fail(range.a.sheet || !range.b.sheet, nullptr);
-    RangeRef full = range;
-    if (!full.b.sheet)
-        full.b.sheet = full.a.sheet;
-    const Corner first = corner(full.a, full.b), second = corner(full.b, full.a);
-    const bool spans_sheets = full.a.sheet != full.b.sheet; // then cells that move on one of them leave it as it is
-    const bool sheet_returns = spans_sheets && !IS_SHEET(info.origin_sheet); // and takes its place at an end again
-    MovedRef a = follow(full.a, first, !spans_sheets || sheet_returns),
-             b = follow(full.b, second, !spans_sheets || sheet_returns);
-    if (a.outcome == INVALID || b.outcome == INVALID)
+    const std::optional<Corners> moved = follow_corners(range);
+    if (!moved)
         return invalid();
-    if (a.outcome == UNCHANGED && b.outcome == UNCHANGED)
+    if (cellref_equal(&moved->a, &range.a) && cellref_equal(&moved->b, &range.b))
         return nullptr;
-    if (!sheet_returns && ((a.outcome == CELL_MOVED && b.outcome == UNCHANGED && !stretches(full.b)) ||
-                           (b.outcome == CELL_MOVED && a.outcome == UNCHANGED && !stretches(full.a)))) {
-        a = follow(full.a, first, false);
-        b = follow(full.b, second, false);
-        if (a.outcome == UNCHANGED && b.outcome == UNCHANGED)
-            return nullptr;
-    }
-    if (a.ref.sheet != b.ref.sheet && !spans_sheets)
-        return invalid();
-    if (!range.b.sheet)
-        b.ref.sheet = nullptr;
-    return qdl_expr_new_constant(value_new_cellrange(&a.ref, &b.ref, info.pos.eval.col + expression_offset.col,
+    return qdl_expr_new_constant(value_new_cellrange(&moved->a, &moved->b, info.pos.eval.col + expression_offset.col,
                                                      info.pos.eval.row + expression_offset.row));
 }
 
@@ -260,48 +293,36 @@ QdlExpr *Move::follow_name(const QdlExpr *node) const
     const auto &[nexpr, sheet_scope, workbook_scope] = node->name;
     if (!nexpr->active)
         return invalid();
-    if (!expression_moves || info.origin_sheet == info.target_sheet || sheet_scope || workbook_scope)
+    if (!expression_moves || move.origin_sheet == move.target_sheet || sheet_scope || workbook_scope)
         return nullptr;
     ParsePos pos;
-    parse_pos_init_sheet(&pos, info.target_sheet);
+    parse_pos_init_sheet(&pos, move.target_sheet);
     if (QdlNamedExpr *found = expr_name_lookup(&pos, nexpr->name.c_str()); found && !found->is_placeholder)
-        return qdl_expr_new_name(found, info.target_sheet, nullptr);
+        return qdl_expr_new_name(found, move.target_sheet, nullptr);
     if (nexpr->is_placeholder)
         return qdl_expr_new_name(expr_name_fetch(&pos, nexpr->name.c_str()), nullptr, nullptr);
     return qdl_expr_new_name(nexpr, nexpr->pos.sheet, nexpr->pos.sheet ? nullptr : nexpr->pos.wb);
 }
 
-// What a constant has lost, as it is seen from where the expression then stands. It means the same cells: whoever gives it
-// back does so when these are where they were.
-QdlExpr *Move::see_lost(QdlExpr *lost) const
+// What a broken reference was, as it is seen from where the expression then stands. It means the same cells: whoever repairs
+// it does so when these are where they were.
+QdlExpr *Move::see_original(QdlExpr *original) const
 {
-    if (lost->oper == QDL_EXPR_OP_CELLREF) {
-        const CellRef seen = follow(lost->ref, {}, false).ref;
-        return qdl_expr_new_cellref(&seen);
+    if (original->oper == QDL_EXPR_OP_CELLREF) {
+        const auto seen = follow({original->ref, original->ref}, false);
+        return seen ? qdl_expr_new_cellref(&seen->a) : qdl_expr_ref(original);
     }
-    if (lost->oper != QDL_EXPR_OP_CONSTANT)
-        return qdl_expr_ref(lost);
-    OwnedValue value(value_dup(lost->constant));
-    if (value->type == VALUE_CELLRANGE) {
-        auto &[a, b] = value->v_range;
-        const RangeRef full = {a, {b.sheet ? b.sheet : a.sheet, b.col, b.row, b.col_relative, b.row_relative}};
-        a = follow(full.a, corner(full.a, full.b), false).ref;
-        const CellRef end = follow(full.b, corner(full.b, full.a), false).ref;
-        b = {b.sheet ? end.sheet : nullptr, end.col, end.row, end.col_relative, end.row_relative};
-    }
-    return qdl_expr_new_remainder(value.release(), lost->lost ? see_lost(lost->lost) : nullptr, lost->change);
+    if (original->oper != QDL_EXPR_OP_CONSTANT)
+        return qdl_expr_ref(original);
+    OwnedValue value(value_dup(original->constant));
+    if (value->type == VALUE_CELLRANGE)
+        if (const auto seen = follow_corners(value->v_range, false))
+            value->v_range = {seen->a, seen->b};
+    return qdl_expr_new_broken(value.release(), original->original ? see_original(original->original) : nullptr,
+                               original->change);
 }
 
 // ---- Trees
-
-static QdlExpr *reference(const CellRef &ref, OwnedExpr *latest)
-{
-    if (!latest)
-        return qdl_expr_new_cellref(&ref);
-    if (!*latest || !cellref_equal(&(*latest)->ref, &ref))
-        latest->reset(qdl_expr_new_cellref(&ref));
-    return qdl_expr_ref(latest->get());
-}
 
 // What stood some columns to the left stands as many rows above now, whichever of the two directions was absolute. An absolute
 // reference means that very cell.
@@ -333,38 +354,37 @@ static QdlExpr *turn(const QdlExpr *node, const CellPos &from, const CellPos &to
 
 static QdlExpr *follow_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
 {
-    if (info.kind == QDL_EXPR_REWRITE_GIVE_BACK)
-        return node->oper == QDL_EXPR_OP_CONSTANT && node->lost && node->change == info.change
-                   ? qdl_expr_ref(node->lost)
+    switch (info.kind) {
+    case QDL_EXPR_REWRITE_REPAIR:
+        return node->oper == QDL_EXPR_OP_CONSTANT && node->original && node->change == info.change
+                   ? qdl_expr_ref(node->original)
                    : nullptr;
-    if (info.kind == QDL_EXPR_REWRITE_NAME)
+    case QDL_EXPR_REWRITE_NAME:
         return node->oper == QDL_EXPR_OP_NAME ? look_up_again(node, info) : nullptr;
-    if (info.kind == QDL_EXPR_REWRITE_OTHER_NAME)
-        return node->oper == QDL_EXPR_OP_NAME && node->name.named_expr == info.other_name.from
-                   ? qdl_expr_new_name(info.other_name.to, nullptr, nullptr)
+    case QDL_EXPR_REWRITE_OTHER_NAME:
+        return node->oper == QDL_EXPR_OP_NAME && node->name.named_expr == info.from
+                   ? qdl_expr_new_name(info.to, nullptr, nullptr)
                    : nullptr;
-    if (info.kind == QDL_EXPR_REWRITE_TURN)
-        return turn(node, info.turn.from, info.turn.to);
-    if (info.kind == QDL_EXPR_REWRITE_HOME)
+    case QDL_EXPR_REWRITE_TURN:
+        return turn(node, info.turned_from, info.turned_to);
+    case QDL_EXPR_REWRITE_HOME:
         return bring_home(node, info.home);
-    const bool in_name = info.kind == QDL_EXPR_REWRITE_RELOCATE_NAME;
-    const bool moves = info.kind == QDL_EXPR_REWRITE_RELOCATE || in_name;
-    switch (node->oper) {
-    case QDL_EXPR_OP_CELLREF: {
-        if (!moves)
-            return rewrite_loses(info, node->ref.sheet) ? invalid() : nullptr;
-        const MovedRef moved = Move{info.relocate, in_name}.follow(node->ref);
-        if (moved.outcome == INVALID)
-            return invalid();
-        return moved.outcome == UNCHANGED ? nullptr : reference(moved.ref, info.relocate.latest);
+    default:
+        break;
     }
+    const bool moves = info.kind == QDL_EXPR_REWRITE_RELOCATE || info.kind == QDL_EXPR_REWRITE_RELOCATE_NAME;
+    switch (node->oper) {
+    case QDL_EXPR_OP_CELLREF:
+        if (moves)
+            return Move(info).follow_cell(node->ref);
+        return rewrite_loses(info, node->ref.sheet) ? invalid() : nullptr;
     case QDL_EXPR_OP_CONSTANT:
         if (node->constant->type != VALUE_CELLRANGE)
             return nullptr;
-        return moves ? Move{info.relocate, in_name}.follow_range(node->constant->v_range)
+        return moves ? Move(info).follow_range(node->constant->v_range)
                      : invalidate_range(node->constant->v_range, info);
     case QDL_EXPR_OP_NAME:
-        return moves ? Move{info.relocate, in_name}.follow_name(node) : invalidate_name(node, info);
+        return moves ? Move(info).follow_name(node) : invalidate_name(node, info);
     default:
         return nullptr;
     }
@@ -373,39 +393,35 @@ static QdlExpr *follow_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
 // Whether the reverse of a move makes of a constant what stood there before.
 static bool leads_back(const QdlExpr *now, const QdlExpr *before, const QdlExprRewriteInfo &info)
 {
-    if (!info.losses->back)
+    if (!info.broken->back)
         return now == before;
-    QdlExprRewriteInfo reverse = info;
-    reverse.relocate = *info.losses->back;
-    reverse.relocate.pos = info.relocate.pos;
-    const OwnedExpr followed(follow_leaf(now, reverse));
+    const OwnedExpr followed(follow_leaf(now, {.kind = info.kind, .pos = info.pos, .relocate = *info.broken->back}));
     const QdlExpr *found = followed ? followed.get() : now;
     return found->oper == before->oper && value_equal(found->constant, before->constant);
 }
 
-// What takes the place of a node that has none below it; null: it stays. A constant goes on to keep what it has lost.
+// What takes the place of a node that has none below it; null: it stays. A broken reference goes on to keep its original.
 static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
 {
     OwnedExpr followed(follow_leaf(node, info));
-    if (info.kind == QDL_EXPR_REWRITE_GIVE_BACK)
+    if (info.kind == QDL_EXPR_REWRITE_REPAIR)
         return followed.release();
-    if (node->oper == QDL_EXPR_OP_CONSTANT && node->lost) {
-        const bool is_move = info.kind == QDL_EXPR_REWRITE_RELOCATE;
-        const bool stands_elsewhere = is_move && Move{info.relocate, false}.expression_moves;
+    if (node->oper == QDL_EXPR_OP_CONSTANT && node->original) {
+        const Move move(info);
+        const bool stands_elsewhere = info.kind == QDL_EXPR_REWRITE_RELOCATE && move.expression_moves;
         if (followed || stands_elsewhere)
-            followed.reset(qdl_expr_new_remainder(value_dup((followed ? followed.get() : node)->constant),
-                                                  stands_elsewhere ? Move{info.relocate, false}.see_lost(node->lost)
-                                                                   : qdl_expr_ref(node->lost),
-                                                  node->change));
+            followed.reset(qdl_expr_new_broken(
+                value_dup((followed ? followed.get() : node)->constant),
+                stands_elsewhere ? move.see_original(node->original) : qdl_expr_ref(node->original), node->change));
     }
-    if (!info.losses)
+    if (!info.broken)
         return followed.release();
     const QdlExpr *now = followed ? followed.get() : node;
-    const bool may_lose = now->oper == QDL_EXPR_OP_CONSTANT && (followed || now->constant->type == VALUE_CELLRANGE);
-    if (may_lose && !leads_back(now, node, info)) {
-        followed.reset(qdl_expr_new_remainder(value_dup(now->constant), qdl_expr_ref(const_cast<QdlExpr *>(node)),
-                                              info.losses->change));
-        info.losses->lost_any = true;
+    const bool may_break = now->oper == QDL_EXPR_OP_CONSTANT && (followed || now->constant->type == VALUE_CELLRANGE);
+    if (may_break && !leads_back(now, node, info)) {
+        followed.reset(qdl_expr_new_broken(value_dup(now->constant), qdl_expr_ref(const_cast<QdlExpr *>(node)),
+                                           info.broken->change));
+        info.broken->any = true;
     }
     return followed.release();
 }
@@ -480,7 +496,7 @@ static bool reads_elsewhere(const QdlExpr *leaf, const Sheet *sheet, const Workb
     case QDL_EXPR_OP_CELLREF:
         return is_elsewhere(leaf->ref);
     case QDL_EXPR_OP_CONSTANT:
-        return leaf->lost || (leaf->constant->type == VALUE_CELLRANGE && is_elsewhere(leaf->constant->v_range.a));
+        return leaf->original || (leaf->constant->type == VALUE_CELLRANGE && is_elsewhere(leaf->constant->v_range.a));
     case QDL_EXPR_OP_NAME:
         return leaf->name.named_expr->pos.wb != home;
     default:

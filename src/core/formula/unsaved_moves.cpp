@@ -66,25 +66,23 @@ ThrownMoves::ThrownMoves(const Workbook *wb) : wb(wb)
     std::ranges::reverse(moves);
 }
 
-std::vector<Dependent *> ThrownMoves::losers() const
+std::vector<Dependent *> ThrownMoves::broken() const
 {
-    std::vector<Dependent *> losers;
+    std::vector<Dependent *> broken;
     for (const PastMove &past : moves)
-        for (Dependent *dep : dependents_that_lost(past.change))
-            losers.push_back(dep);
-    return losers;
+        for (Dependent *dep : dependents_to_repair(past.change))
+            broken.push_back(dep);
+    return broken;
 }
 
 OwnedExpr ThrownMoves::before(const QdlExpr *expr, QdlExprRewriteKind kind, const EvalPos &pos) const
 {
     OwnedExpr earlier;
     for (const PastMove &past : moves) {
-        QdlExprRewriteInfo back = {kind, {}}, whole = {QDL_EXPR_REWRITE_GIVE_BACK, {}};
-        back.relocate = past.back;
-        back.relocate.pos = pos;
-        whole.change = past.change;
-        for (const QdlExprRewriteInfo *info : {&back, &whole})
-            if (info == &whole || past.back.origin_sheet)
+        const QdlExprRewriteInfo back = {.kind = kind, .pos = pos, .relocate = past.back};
+        const QdlExprRewriteInfo repair = {.kind = QDL_EXPR_REWRITE_REPAIR, .change = past.change};
+        for (const QdlExprRewriteInfo *info : {&back, &repair})
+            if (info == &repair || past.back.origin_sheet)
                 if (OwnedExpr rewritten(qdl_expr_rewrite(earlier ? earlier.get() : expr, info)); rewritten)
                     earlier = std::move(rewritten);
     }
@@ -107,26 +105,17 @@ void ThrownMoves::take_back_names_and_rules() const
 {
     if (moves.empty())
         return;
-    const auto take_names = [&](const QdlNamedExprCollection *names) {
-        if (names)
-            for (const auto &[text, nexpr] : names->names)
-                if (OwnedExpr earlier = before(nexpr->expr, QDL_EXPR_REWRITE_RELOCATE_NAME,
-                                               {nexpr->pos.eval, nexpr->pos.sheet, nullptr}))
-                    expr_name_set_expr(nexpr, earlier.release());
-    };
-    for (const Workbook *other : qdl_app_workbook_list()) {
-        if (other == wb)
-            continue;
-        take_names(other->names);
-        for (const Sheet *sheet : other->sheets)
-            take_names(sheet->names);
-    }
+    each_name([&](QdlNamedExpr *nexpr) {
+        if (nexpr->pos.wb == wb)
+            return;
+        const EvalPos pos = {nexpr->pos.eval, nexpr->pos.sheet, nullptr};
+        if (OwnedExpr earlier = before(nexpr->expr, QDL_EXPR_REWRITE_RELOCATE_NAME, pos))
+            expr_name_set_expr(nexpr, earlier.release());
+    });
     for (const PastMove &past : moves) {
         if (past.back.origin_sheet)
             validations_relocate(past.back, nullptr, wb);
-        QdlExprRewriteInfo whole = {QDL_EXPR_REWRITE_GIVE_BACK, {}};
-        whole.change = past.change;
-        validations_give_back(whole);
+        validations_repair({.kind = QDL_EXPR_REWRITE_REPAIR, .change = past.change});
     }
 }
 

@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-// `back` leads the cells back; `change` is the number under which readers get what they lost.
+// `back` leads the cells back; `change` is the number under which broken references are repaired.
 void unsaved_move_note(const QdlExprRelocateInfo &back, uint64_t change);
 void unsaved_deletion_note(Sheet *sheet, uint64_t change);
 void unsaved_name_note(Sheet *sheet, const char *old_name);
@@ -33,7 +33,7 @@ class ThrownMoves {
 public:
     explicit ThrownMoves(const Workbook *wb);
 
-    std::vector<Dependent *> losers() const; // who lost something by them
+    std::vector<Dependent *> broken() const; // whose references they broke
     void take_back(Dependent *dep) const;    // which isn't linked
     void take_back_names_and_rules() const;  // of all other workbooks
     std::vector<Sheet *> deleted_sheets() const;

@@ -74,7 +74,7 @@ PREFERENCE(2, "b", "core/file/save/def-overwrite", file_save_def_overwrite, fals
 PREFERENCE(2, "b", "core/file/save/single_sheet", file_save_single_sheet, true,
            "Warn When Exporting Into Single Sheet Format")
 PREFERENCE(2, "b", "core/sort/default/by-case", sort_default_by_case, false, "Sorting is Case-Sensitive")
-PREFERENCE(2, "b", "core/sort/default/retain-formats", sort_default_retain_formats, true, "Sorting Preserves Formats")
+PREFERENCE(2, "b", "core/sort/default/retain-formats", sort_default_retain_formats, false, "Sorting Preserves Formats")
 PREFERENCE(2, "b", "core/sort/default/ascending", sort_default_ascending, true, "Sort Ascending")
 PREFERENCE(2, "i", "core/sort/dialog/max-initial-clauses", sort_dialog_max_initial_clauses, 10,
            "Number of Automatic Clauses", 0, 256, 1, 256)

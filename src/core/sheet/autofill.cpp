@@ -353,8 +353,7 @@ private:
             fill_array(pos, item);
             return;
         }
-        QdlExprRewriteInfo to_here = {QDL_EXPR_REWRITE_RELOCATE, {}};
-        to_here.relocate = {{pos, sheet, nullptr}, {pos, pos}, sheet, sheet, 0, 0};
+        const QdlExprRewriteInfo to_here = {.kind = QDL_EXPR_REWRITE_RELOCATE, .pos = {pos, sheet, nullptr}};
         const OwnedExpr rewritten(qdl_expr_rewrite(item.expr.get(), &to_here));
         cell_set_expr(sheet_cell_fetch(sheet, pos.col, pos.row), rewritten ? rewritten.get() : item.expr.get());
     }

@@ -379,8 +379,7 @@ void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup)
 // The formula for a cell in which some of its references leave the sheet: those become invalid.
 static OwnedExpr expr_at_edge(const QdlExpr *expr, Sheet *sheet, const CellPos &pos)
 {
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_RELOCATE, {}};
-    info.relocate = {{pos, sheet, nullptr}, {pos, pos}, sheet, sheet, 0, 0};
+    const QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_RELOCATE, .pos = {pos, sheet, nullptr}};
     return OwnedExpr(qdl_expr_rewrite(expr, &info));
 }
 

@@ -51,3 +51,13 @@ int ColRowShift::landing(int index) const
     const Run *run = run_before(index);
     return run->at - run->before;
 }
+
+std::optional<ColRowIndex> ColRowShift::follow(const ColRowIndex &run) const
+{
+    const int edge = colrow_count(is_cols) - 1;
+    if (run.first <= 0 && run.last >= edge) // all there are
+        return run;
+    const int first = landing(run.first), behind = landing(run.last);
+    const int last = std::min(offset(run.last) == GONE ? behind - 1 : behind, edge);
+    return first <= last ? std::optional(ColRowIndex{first, last}) : std::nullopt;
+}

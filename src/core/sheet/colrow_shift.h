@@ -4,6 +4,8 @@
 
 #include "core/sheet/colrow.h"
 
+#include <optional>
+
 class ColRowShift {
 public:
     // What goes away is named by where it is, and what comes in by where it is afterwards: the same runs lead back.
@@ -21,6 +23,9 @@ public:
     int offset(int index) const;
     // Where the edge before a column or row is afterwards. What comes in there stands before the edge.
     int landing(int index) const;
+    // Where those between two ends are: what comes in between them belongs to them, what comes in before or behind doesn't.
+    // None when all have gone.
+    std::optional<ColRowIndex> follow(const ColRowIndex &run) const;
 
     // Calls `function(first, last, offset)` for each run of those that move, in an order in which none arrives upon another.
     template <class Function>

@@ -68,14 +68,13 @@ void FollowedRange::follow(const QdlExprRelocateInfo &move, const std::vector<Ra
     }
     OwnedExpr before(qdl_expr_ref(place.get()));
     const auto rewrite = [&](const QdlExprRelocateInfo &info) {
-        QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE_NAME, {}};
-        request.relocate = info;
-        request.relocate.pos = {{0, 0}, info.origin_sheet, nullptr};
+        const QdlExprRewriteInfo request = {
+            .kind = QDL_EXPR_REWRITE_RELOCATE_NAME, .pos = {{0, 0}, info.origin_sheet, nullptr}, .relocate = info};
         if (OwnedExpr followed(qdl_expr_rewrite(place.get(), &request)); followed)
             set(std::move(followed));
     };
     for (const Range &range : lost)
-        rewrite({{}, range, move.target_sheet, move.target_sheet, SHEET_MAX_COLS, SHEET_MAX_ROWS});
+        rewrite(relocation_off_sheet(move.target_sheet, range));
     rewrite(move);
     if (place != before)
         steps.push_back(
@@ -97,7 +96,12 @@ void followed_ranges_rearrange(Sheet *sheet, const Range &range, const std::func
             continue;
         const auto [col, row] = at->range.start;
         if (const CellPos target = place({col, row}); !(target == CellPos{col, row}))
-            followed->follow({{}, at->range, sheet, sheet, target.col - col, target.row - row}, {});
+            followed->follow({.origin = at->range,
+                              .origin_sheet = sheet,
+                              .target_sheet = sheet,
+                              .col_offset = target.col - col,
+                              .row_offset = target.row - row},
+                             {});
     }
 }
 

@@ -337,7 +337,7 @@ static void combine_all(const Paste &paste, const Range &range, const Cell *copy
             continue;
         }
         for (CellPos pos = part.start; pos.row <= part.end.row; ++pos.row) {
-            rwinfo.relocate.pos.eval = pos;
+            rwinfo.pos.eval = pos;
             combine(paste, sheet_cell_fetch(paste.sheet, pos.col, pos.row), copy, rwinfo);
         }
     }
@@ -368,8 +368,7 @@ static Value *value_of(const Paste &paste, const CellCopy &copy)
 // A formula whose rows became columns refers to the cells that turned with it.
 static Owned<Cell, cell_destroy> turned_copy(const Cell *copy, const CellPos &from, const CellPos &to)
 {
-    QdlExprRewriteInfo turn = {QDL_EXPR_REWRITE_TURN, {}};
-    turn.turn = {from, to};
+    const QdlExprRewriteInfo turn = {.kind = QDL_EXPR_REWRITE_TURN, .turned_from = from, .turned_to = to};
     QdlExpr *expr = qdl_expr_rewrite(copy->base.expression, &turn);
     if (!expr)
         return nullptr;
@@ -392,7 +391,7 @@ static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &
         return cell_set_text(cell, copy.text.c_str());
 
     const CellPos &base = paste.region->base, from = {base.col + copy.col_offset, base.row + copy.row_offset};
-    rwinfo.relocate.pos.eval = paste.flags & PASTE_RELOCATE_FROM_SOURCE ? from : pos;
+    rwinfo.pos.eval = paste.flags & PASTE_RELOCATE_FROM_SOURCE ? from : pos;
     const bool turns = transposed && cell_has_expr(copy.cell.get()) && !cell_is_partial_array(copy.cell.get());
     const auto turned = turns ? turned_copy(copy.cell.get(), from, pos) : nullptr;
     const Cell *arriving = turned ? turned.get() : copy.cell.get();
@@ -414,12 +413,13 @@ static QdlExprRewriteInfo relocation(const Paste &paste, const CellPos &corner)
 {
     const CellRegion *region = paste.region;
     const CellPos &base = region->base;
-    QdlExprRewriteInfo rwinfo = {QDL_EXPR_REWRITE_RELOCATE, {}};
-    rwinfo.relocate = {{{}, paste.sheet, nullptr}, paste.target, paste.sheet, paste.sheet, 0, 0};
+    QdlExprRewriteInfo rwinfo = {.kind = QDL_EXPR_REWRITE_RELOCATE, .pos = {{}, paste.sheet, nullptr}};
     if (paste.flags & PASTE_RELOCATE_FROM_SOURCE) {
-        rwinfo.relocate.origin = {base, {base.col + region->cols - 1, base.row + region->rows - 1}};
-        rwinfo.relocate.col_offset = corner.col - base.col;
-        rwinfo.relocate.row_offset = paste.place(corner.row) - base.row;
+        rwinfo.relocate = {.origin = {base, {base.col + region->cols - 1, base.row + region->rows - 1}},
+                           .origin_sheet = paste.sheet,
+                           .target_sheet = paste.sheet,
+                           .col_offset = corner.col - base.col,
+                           .row_offset = paste.place(corner.row) - base.row};
     }
     return rwinfo;
 }

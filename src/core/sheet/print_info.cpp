@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
-#include "core/sheet/colrow.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/style/style.h"
 
 #include <glib/gi18n-lib.h>
@@ -150,16 +150,18 @@ void print_info_take_changes(PrintInformation *pi, const PrintInformation &befor
     take_changed_keys(pi->printer_config, before.printer_config, after.printer_config);
 }
 
-void print_info_shift(PrintInformation *pi, bool is_cols, int first, int count)
+void print_info_shift(PrintInformation *pi, const ColRowShift &shift)
 {
-    auto &[use, range] = is_cols ? pi->repeat_left : pi->repeat_top;
+    auto &[use, range] = shift.is_cols ? pi->repeat_left : pi->repeat_top;
     range_normalize(&range);
-    int &start = is_cols ? range.start.col : range.start.row, &end = is_cols ? range.end.col : range.end.row;
-    if (start >= first)
-        start = std::max(start + count, first);
-    if (end >= first)
-        end = std::clamp(end + count, first - 1, colrow_count(is_cols) - 1);
-    use = use && start <= end;
+    int &start = shift.is_cols ? range.start.col : range.start.row,
+        &end = shift.is_cols ? range.end.col : range.end.row;
+    const auto run = shift.follow({start, end});
+    use = use && run;
+    if (run) {
+        start = run->first;
+        end = run->last;
+    }
 }
 
 void qdl_gconf_set_hf_font(const QdlStyle *style)

@@ -10,6 +10,7 @@
 #include <optional>
 #include <string>
 
+class ColRowShift;
 struct QdlAppPrefs;
 struct QdlStyle;
 
@@ -78,8 +79,7 @@ PrintInformation *print_info_dup(const PrintInformation *pi);
 void print_info_free(PrintInformation *pi);
 // What a person changed from one record to the other. All else stays as it is.
 void print_info_take_changes(PrintInformation *pi, const PrintInformation &before, const PrintInformation &after);
-// Columns or rows came in at `first`, or with a count below 0 went away there: what repeats follows.
-void print_info_shift(PrintInformation *pi, bool is_cols, int first, int count);
+void print_info_shift(PrintInformation *pi, const ColRowShift &shift); // what repeats follows its columns or rows
 
 // Headers and footers get the font elements that the style sets. They are a preference.
 void qdl_gconf_set_hf_font(const QdlStyle *style);

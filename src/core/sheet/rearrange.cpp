@@ -21,10 +21,9 @@ static void restore_cut_formulas(Sheet *sheet, std::vector<CutFormula> &cut)
 }
 
 // References that leave the sheet from the cell's new place become invalid.
-static void link_at_new_place(Sheet *sheet, const Range &range, Cell *cell, std::vector<CutFormula> &cut)
+static void link_at_new_place(Sheet *sheet, Cell *cell, std::vector<CutFormula> &cut)
 {
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_RELOCATE, {}};
-    info.relocate = {{cell->pos, sheet, &cell->base}, range, sheet, sheet, 0, 0};
+    const QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_RELOCATE, .pos = {cell->pos, sheet, &cell->base}};
     const OwnedExpr old(qdl_expr_ref(cell->base.expression));
     cell_relocate(cell, &info);
     if (cell->base.expression != old.get())
@@ -64,7 +63,7 @@ static void move_cells(Sheet *sheet, const Range &range, const Place &place, std
     }
     for (Cell *cell : moving)
         if (cell_has_expr(cell))
-            link_at_new_place(sheet, range, cell, cut);
+            link_at_new_place(sheet, cell, cut);
 }
 
 static void move_comments(Sheet *sheet, const Range &range, const Place &place)

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/formula/recalc.h"
+#include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/sheet_copy.h"
@@ -73,12 +74,19 @@ void scenario_add(Sheet *sheet, Scenario *scenario)
     sheet->scenarios.push_back(scenario);
 }
 
+std::vector<OwnedValue> scenario_values_copy(const std::vector<OwnedValue> &values)
+{
+    std::vector<OwnedValue> copies;
+    for (const OwnedValue &value : values)
+        copies.emplace_back(value ? value_dup(value.get()) : nullptr);
+    return copies;
+}
+
 Scenario *scenario_copy(const Scenario *s, Sheet *new_sheet)
 {
     g_return_val_if_fail(s != nullptr, nullptr);
     auto *copy = new Scenario{new_sheet, s->name, s->comment, s->cell_sel_str, s->range};
-    for (const OwnedValue &value : s->changing_cells)
-        copy->changing_cells.emplace_back(value_dup(value.get()));
+    copy->changing_cells = scenario_values_copy(s->changing_cells);
     return copy;
 }
 
@@ -150,15 +158,17 @@ static OwnedValue formatted_value(const Sheet *sheet, int col, int row, const Va
 static void write_values(const Scenario *s)
 {
     const auto &[start, end] = s->range;
-    std::vector<std::pair<CellPos, OwnedValue>> contents;
     auto value = s->changing_cells.begin();
     for (int row = start.row; row <= end.row; ++row)
-        for (int col = start.col; col <= end.col && value != s->changing_cells.end(); ++col, ++value)
-            if ((*value)->type != VALUE_EMPTY)
-                contents.emplace_back(CellPos{col, row}, formatted_value(s->sheet, col, row, value->get()));
-    sheet_clear_region(s->sheet, start.col, start.row, end.col, end.row, CLEAR_VALUES | CLEAR_NO_RESPAN, nullptr);
-    for (auto &[pos, content] : contents)
-        sheet_cell_set_value(sheet_cell_fetch(s->sheet, pos.col, pos.row), content.release());
+        for (int col = start.col; col <= end.col && value != s->changing_cells.end(); ++col, ++value) {
+            if (!*value)
+                continue;
+            if ((*value)->type == VALUE_EMPTY)
+                sheet_clear_region(s->sheet, col, row, col, row, CLEAR_VALUES | CLEAR_NO_RESPAN, nullptr);
+            else
+                sheet_cell_set_value(sheet_cell_fetch(s->sheet, col, row),
+                                     formatted_value(s->sheet, col, row, value->get()).release());
+        }
 }
 
 OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore)
@@ -166,7 +176,7 @@ OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore)
     OwnedRegion replaced;
     if (restore)
         (void)cellregion_restore(restore.get(), PASTE_CONTENT, nullptr);
-    if (show) {
+    if (show && !show->changing_cells.empty()) {
         replaced.reset(cellregion_save(show->sheet, &show->range));
         write_values(show);
     }
@@ -179,31 +189,31 @@ OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore)
 
 // ---- Following the cells
 
-static void place(Scenario *s, const Range &range)
+void scenario_place(Scenario *s, const Range &range, std::vector<OwnedValue> values)
 {
     s->range = range;
-    s->cell_sel_str = range_name(&range);
+    s->cell_sel_str = values.empty() ? "" : range_name(&range);
+    s->changing_cells = std::move(values);
 }
 
-// A scenario keeps its size, and so all its values: where its cells are gone, or pushed off the sheet, it takes those
-// beside them.
-void scenario_shift(const ScenarioList &list, bool is_cols, int first, int count)
+void scenarios_relocate(const QdlExprRelocateInfo &move)
 {
-    for (Scenario *s : list) {
-        Range range = s->range;
-        int &start = is_cols ? range.start.col : range.start.row, &end = is_cols ? range.end.col : range.end.row;
-        if (start < first)
+    for (Scenario *s : move.origin_sheet->scenarios) {
+        const Range before = s->range;
+        const std::optional<Range> now = s->changing_cells.empty() ? before : relocated_range(move, before);
+        if (now == before)
             continue;
-        const int size = end - start, limit = colrow_count(is_cols);
-        start = std::min(std::max(start + count, first), limit - 1 - size);
-        end = start + size;
-        place(s, range);
+        if (!now) {
+            scenario_place(s, before, {});
+            continue;
+        }
+        std::vector<OwnedValue> values(size_t(range_width(&*now)) * size_t(range_height(&*now)));
+        auto value = s->changing_cells.begin();
+        for (int row = before.start.row; row <= before.end.row; ++row)
+            for (int col = before.start.col; col <= before.end.col && value != s->changing_cells.end(); ++col, ++value)
+                if (const auto cell = relocated_range(move, {{col, row}, {col, row}}))
+                    values[size_t(cell->start.row - now->start.row) * size_t(range_width(&*now)) +
+                           size_t(cell->start.col - now->start.col)] = std::move(*value);
+        scenario_place(s, *now, std::move(values));
     }
-}
-
-void scenario_move_range(ScenarioList &list, const Range *origin, int col_offset, int row_offset)
-{
-    for (Scenario *s : list)
-        if (Range range = s->range; range == *origin && !range_translate(&range, col_offset, row_offset))
-            place(s, range);
 }

@@ -7,13 +7,17 @@
 #include <string>
 #include <vector>
 
+struct QdlExprRelocateInfo;
+
 struct Scenario {
     Sheet *sheet = nullptr;
     std::string name, comment;
     std::string cell_sel_str; // the changing cells, as typed
     Range range = {};
-    std::vector<OwnedValue> changing_cells; // row by row, one for each cell of the range
-    bool marked_deleted = false;            // in an open dialog
+    // Row by row, one for each cell of the range; null for one that came in between them, and isn't changed. None at all when
+    // the cells are gone.
+    std::vector<OwnedValue> changing_cells;
+    bool marked_deleted = false; // in an open dialog
 };
 using ScenarioList = std::vector<Scenario *>; // owned by the sheet
 
@@ -37,6 +41,8 @@ void scenario_manager_ok(Sheet *sheet);                   // the marked ones are
 // later `restore`. Either may be null; without `show` there is no result.
 OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore);
 
-// After the sheet's cells have moved, as solver_shift and solver_move_range.
-void scenario_shift(const ScenarioList &list, bool is_cols, int first, int count);
-void scenario_move_range(ScenarioList &list, const Range *origin, int col_offset, int row_offset);
+// After cells have moved on their sheet, by the rule for every range: `relocated_range`.
+void scenarios_relocate(const QdlExprRelocateInfo &move);
+// Gives it other cells, or none, with their values.
+void scenario_place(Scenario *s, const Range &range, std::vector<OwnedValue> values);
+std::vector<OwnedValue> scenario_values_copy(const std::vector<OwnedValue> &values);

@@ -91,7 +91,7 @@ namespace
 // Formulas for another sheet: by a name that both sheets have they mean the other's. Those that were shared stay so.
 class FormulasFor {
 public:
-    explicit FormulasFor(Sheet *sheet) : has_names(sheet->names) { parse_pos_init_sheet(&info.name.pos, sheet); }
+    explicit FormulasFor(Sheet *sheet) : has_names(sheet->names) { parse_pos_init_sheet(&info.name_pos, sheet); }
 
     QdlExpr *get(QdlExpr *expr) // borrowed
     {
@@ -107,7 +107,7 @@ public:
 
 private:
     bool has_names;
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_NAME, {}};
+    QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_NAME};
     std::unordered_map<const QdlExpr *, OwnedExpr> copies;
 };
 } // namespace

@@ -109,12 +109,21 @@ static void destroy_colrows(Sheet *sheet, bool is_cols, int first, int last)
 
 // ---- Who follows the cells, once they have moved
 
-// `is_block`: not whole columns or rows.
-static void move_what_lies_on(const QdlExprRelocateInfo &move, bool is_block)
+static void move_what_lies_on(const QdlExprRelocateInfo &move)
 {
-    sheet_objects_relocate(&move, is_block);
+    sheet_objects_relocate(&move, !move.shift);
     sheet_merge_relocate(&move);
     sheet_flag_status_update_range(move.origin_sheet, &move.origin);
+}
+
+// `overwritten`: what was there where the cells arrive.
+static void move_what_keeps_ranges(const QdlExprRelocateInfo &move, const std::vector<Range> &overwritten)
+{
+    followed_ranges_relocate(move, overwritten);
+    if (move.origin_sheet != move.target_sheet)
+        return;
+    solver_relocate(move);
+    scenarios_relocate(move);
 }
 
 // ---- Columns and rows that come and go
@@ -140,11 +149,7 @@ static void finish(Sheet *sheet, const ColRowShift &shift, const ColRowStateList
 {
     const bool is_cols = shift.is_cols;
     const int first = shift.list().front().first, count = colrow_count(is_cols);
-    shift.each_run([&](int run, int length) {
-        solver_shift(sheet, is_cols, run, length);
-        scenario_shift(sheet->scenarios, is_cols, run, length);
-        print_info_shift(sheet->print_info.get(), is_cols, run, length);
-    });
+    print_info_shift(sheet->print_info.get(), shift);
     sheet_flag_recompute_spans(sheet);
     sheet->priv.recompute_visibility = true;
     int &reposition = is_cols ? sheet->priv.reposition_objects.col : sheet->priv.reposition_objects.row;
@@ -178,11 +183,11 @@ Outcome sheet_shift(Sheet *sheet, const ColRowShift &shift, const ColRowStateLis
         destroy_colrows(sheet, shift.is_cols, first, last);
 
     const QdlExprRelocateInfo reloc = relocation_by_shift(sheet, shift);
-    *reloc_storage = dependents_shift(sheet, shift);
+    *reloc_storage = dependents_relocate(&reloc);
     move_cells(sheet, shift);
     sheet_style_shift(sheet, shift);
-    move_what_lies_on(reloc, false);
-    followed_ranges_relocate(reloc, {});
+    move_what_lies_on(reloc);
+    move_what_keeps_ranges(reloc, {});
     finish(sheet, shift, states);
     return Outcome::DONE;
 }
@@ -236,33 +241,30 @@ static OwnedRelocationUndo relocate_moved(const QdlExprRelocateInfo &move, const
 {
     OwnedRelocationUndo undo;
     for (const Range &part : overwritten) {
-        const QdlExprRelocateInfo lost = {
-            {}, part, move.target_sheet, move.target_sheet, SHEET_MAX_COLS, SHEET_MAX_ROWS};
+        const QdlExprRelocateInfo lost = relocation_off_sheet(move.target_sheet, part);
         undo = relocation_undo_join(std::move(undo), dependents_relocate(&lost));
     }
     return relocation_undo_join(std::move(undo), dependents_relocate(&move));
 }
 
-void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+void sheet_move_range(const QdlExprRelocateInfo *rinfo, const ColRowShift *shift, OwnedRelocationUndo *reloc_storage,
+                      QdlCmdContext *cc)
 {
     g_return_if_fail(rinfo != nullptr);
+    g_return_if_fail(reloc_storage != nullptr);
     g_return_if_fail(IS_SHEET(rinfo->origin_sheet));
     g_return_if_fail(IS_SHEET(rinfo->target_sheet));
     Sheet *origin_sheet = rinfo->origin_sheet, *target_sheet = rinfo->target_sheet;
     Range destination = rinfo->origin;
     const bool leaves_sheet = range_translate(&destination, rinfo->col_offset, rinfo->row_offset);
 
-    const std::vector<Range> overwritten = leaves_sheet ? std::vector<Range>() : overwritten_by(*rinfo, destination);
+    // What a shift closes over is told by the shift itself.
+    const std::vector<Range> overwritten =
+        leaves_sheet || shift ? std::vector<Range>() : overwritten_by(*rinfo, destination);
+    const QdlExprRelocateInfo references = shift ? relocation_by_shift(origin_sheet, *shift, rinfo->origin) : *rinfo;
 
     sheet_redraw_range(origin_sheet, &rinfo->origin);
-    if (reloc_storage) {
-        *reloc_storage = relocate_moved(*rinfo, overwritten);
-    } else {
-        QdlExprRelocateInfo back = *rinfo;
-        back.is_return = true;
-        dependents_relocate(&back);
-        sheet_region_queue_recalc(origin_sheet, &rinfo->origin);
-    }
+    *reloc_storage = relocate_moved(references, overwritten);
 
     const std::vector<FilledRange> fillings = sheet_take_fillings(origin_sheet, rinfo->origin);
     const std::vector<Cell *> cells = take_cells(origin_sheet, rinfo->origin);
@@ -280,12 +282,8 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
             if (!cell_has_expr(cell))
                 cell_assign_value(cell, value_shift_date(cell->value, mstyle_get_format(cell_get_mstyle(cell)), days));
         });
-    move_what_lies_on(*rinfo, true);
-    followed_ranges_relocate(*rinfo, overwritten);
-    if (origin_sheet == target_sheet) {
-        solver_move_range(origin_sheet, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
-        scenario_move_range(origin_sheet->scenarios, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
-    }
+    move_what_lies_on(*rinfo);
+    move_what_keeps_ranges(references, overwritten);
     sheet_flag_recompute_spans(origin_sheet);
     sheet_flag_recompute_spans(target_sheet);
 }

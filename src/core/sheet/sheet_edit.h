@@ -24,6 +24,6 @@ Outcome sheet_delete_cols(Sheet *sheet, int col, int count, const ColRowStateLis
 Outcome sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
                           OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
 
-// Without `reloc_storage` the workbook's own references stay as they are: an undo moves the cells back and then restores what it
-// kept. Other workbooks follow.
-void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
+// `shift`: the cells make way for others that come in, or close up where others go away; null where they are merely moved.
+void sheet_move_range(const QdlExprRelocateInfo *rinfo, const ColRowShift *shift, OwnedRelocationUndo *reloc_storage,
+                      QdlCmdContext *cc);

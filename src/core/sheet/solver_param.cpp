@@ -1,6 +1,7 @@
 #include "core/sheet/solver_param.h"
 
 #include "core/formula/range_text.h"
+#include "core/formula/rewrite.h"
 #include "core/sheet/sheet.h"
 
 SolverParameters *solver_param_new()
@@ -38,38 +39,57 @@ std::string write_constraint_str(int lhs_col, int lhs_row, int rhs_col, int rhs_
     return solver_has_right_side(type) ? left + cells(rhs_col, rhs_row) : left;
 }
 
-void solver_shift(Sheet *sheet, bool is_cols, int first, int count)
+static std::optional<CellPos> relocated_cell(const QdlExprRelocateInfo &move, const CellPos &pos)
 {
-    SolverParameters &params = *sheet->solver_parameters;
-    const auto index = [&](CellPos &pos) -> int & { return is_cols ? pos.col : pos.row; };
-    if (index(params.target_cell) >= first) {
-        index(params.target_cell) += count;
-        const int limit = colrow_count(is_cols);
-        if (index(params.target_cell) < first || index(params.target_cell) >= limit)
-            params.target_cell = {-1, -1}; // gone with its column or row
-    }
-    if (std::optional<Range> inputs = solver_input_range(sheet); inputs && index(inputs->start) >= first) {
-        index(inputs->start) += count;
-        index(inputs->end) += count;
-        const bool is_gone = index(inputs->start) < first;
-        params.input_entry_str = is_gone ? "" : OwnedText(global_range_name(sheet, &*inputs)).get();
-    }
-    std::erase_if(params.constraints, [&](SolverConstraint &c) {
-        for (CellPos *side : {&c.lhs, &c.rhs})
-            if (index(*side) >= first && (side == &c.lhs || solver_has_right_side(c.type))) {
-                index(*side) += count;
-                if (index(*side) < first)
-                    return true;
-            }
-        c.str = write_constraint_str(c.lhs.col, c.lhs.row, c.rhs.col, c.rhs.row, c.type, c.cols, c.rows);
-        return false;
-    });
+    const auto moved = relocated_range(move, {pos, pos});
+    return moved ? std::optional(moved->start) : std::nullopt;
 }
 
-void solver_move_range(Sheet *sheet, const Range *origin, int col_offset, int row_offset)
+// What is related one by one stays so, also where other cells have come in on one side.
+static std::vector<SolverConstraint> relocated_pairs(const QdlExprRelocateInfo &move, const SolverConstraint &c)
 {
-    CellPos &target = sheet->solver_parameters->target_cell;
-    Range moved = {target, target};
-    if (range_contains(origin, target.col, target.row))
-        target = range_translate(&moved, col_offset, row_offset) ? CellPos{-1, -1} : moved.start;
+    std::vector<SolverConstraint> parts;
+    for (int i = 0; i < c.cols * c.rows; ++i) {
+        const int col = i % c.cols, row = i / c.cols;
+        const auto lhs = relocated_cell(move, {c.lhs.col + col, c.lhs.row + row});
+        const auto rhs = relocated_cell(move, {c.rhs.col + col, c.rhs.row + row});
+        if (!lhs || !rhs)
+            continue;
+        const auto goes_on = [&](const CellPos &first, const CellPos &next) {
+            const SolverConstraint &part = parts.back();
+            return c.rows > 1 ? next == CellPos{first.col, first.row + part.rows}
+                              : next == CellPos{first.col + part.cols, first.row};
+        };
+        if (!parts.empty() && goes_on(parts.back().lhs, *lhs) && goes_on(parts.back().rhs, *rhs))
+            ++(c.rows > 1 ? parts.back().rows : parts.back().cols);
+        else
+            parts.push_back({*lhs, *rhs, 1, 1, c.type, ""});
+    }
+    return parts;
+}
+
+void solver_relocate(const QdlExprRelocateInfo &move)
+{
+    Sheet *sheet = move.origin_sheet;
+    SolverParameters &params = *sheet->solver_parameters;
+    if (params.target_cell.col >= 0)
+        params.target_cell = relocated_cell(move, params.target_cell).value_or(CellPos{-1, -1});
+    if (const std::optional<Range> inputs = solver_input_range(sheet)) {
+        const std::optional<Range> moved = relocated_range(move, *inputs);
+        if (moved != inputs)
+            params.input_entry_str = moved ? OwnedText(global_range_name(sheet, &*moved)).get() : "";
+    }
+    for (const SolverConstraint &c : std::exchange(params.constraints, {})) {
+        std::vector<SolverConstraint> followed;
+        const Range left = {c.lhs, {c.lhs.col + c.cols - 1, c.lhs.row + c.rows - 1}};
+        if (solver_has_right_side(c.type))
+            followed = relocated_pairs(move, c);
+        else if (const auto moved = relocated_range(move, left))
+            followed = {{moved->start, c.rhs, range_height(&*moved), range_width(&*moved), c.type, ""}};
+        for (SolverConstraint &part : followed) {
+            part.str = write_constraint_str(part.lhs.col, part.lhs.row, part.rhs.col, part.rhs.row, part.type,
+                                            part.cols, part.rows);
+            params.constraints.push_back(std::move(part));
+        }
+    }
 }

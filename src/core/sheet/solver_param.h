@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+struct QdlExprRelocateInfo;
+
 enum SolverProblemType { SOLVER_MINIMIZE, SOLVER_MAXIMIZE, SOLVER_EQUAL_TO };
 enum SolverModelType { SOLVER_LP, SOLVER_QP, SOLVER_NLP };
 enum SolverConstraintType { SOLVER_LE, SOLVER_GE, SOLVER_EQ, SOLVER_INT, SOLVER_BOOL };
@@ -59,7 +61,5 @@ std::optional<Range> solver_input_range(Sheet *sheet);
 std::string write_constraint_str(int lhs_col, int lhs_row, int rhs_col, int rhs_row, SolverConstraintType type,
                                  int cols, int rows);
 
-// After the sheet's cells have moved: `count` columns or rows came in at `first`; less than 0: so many went away there, and
-// with them the constraints that began in them.
-void solver_shift(Sheet *sheet, bool is_cols, int first, int count);
-void solver_move_range(Sheet *sheet, const Range *origin, int col_offset, int row_offset); // on the same sheet
+// After cells have moved on their sheet, by the rule for every range: `relocated_range`.
+void solver_relocate(const QdlExprRelocateInfo &move);

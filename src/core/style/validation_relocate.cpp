@@ -59,7 +59,7 @@ static OwnedValidation with_expressions(const Validation *rule, QdlExpr *first, 
 
 // Null when it stays as it is. A relative reference that would have to change differently from cell to cell stays, too.
 static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range &range, const QdlExprRelocateInfo &info,
-                              LossKeeping *losses)
+                              BrokenReferences *broken)
 {
     const std::vector<CellPos> places = viewpoints(sheet, range, info);
     QdlExpr *followed[2] = {};
@@ -68,9 +68,8 @@ static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range 
         if (!rule->expr[i])
             continue;
         const auto seen_from = [&](const CellPos &pos) {
-            QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}, losses};
-            request.relocate = info;
-            request.relocate.pos = {pos, sheet, nullptr};
+            const QdlExprRewriteInfo request = {
+                .kind = QDL_EXPR_REWRITE_RELOCATE, .pos = {pos, sheet, nullptr}, .relocate = info, .broken = broken};
             return OwnedExpr(qdl_expr_rewrite(rule->expr[i].get(), &request));
         };
         OwnedExpr first = places.empty() ? nullptr : seen_from(places.front());
@@ -104,7 +103,7 @@ static bool has_formulas(const Sheet *sheet)
     return any;
 }
 
-static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, LossKeeping *losses, bool is_own,
+static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenReferences *broken, bool is_own,
                         std::vector<OldValidation> &old)
 {
     if ((is_own && info.is_return) || !has_formulas(sheet))
@@ -122,10 +121,10 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, LossKeepi
     // Cells with one rule go on to share one.
     std::unordered_map<const Validation *, std::vector<OwnedValidation>> successors;
     for (OldValidation &kept : present) {
-        OwnedValidation followed = follow(kept.rule.get(), sheet, kept.range, info, is_own ? nullptr : losses);
+        OwnedValidation followed = follow(kept.rule.get(), sheet, kept.range, info, is_own ? nullptr : broken);
         if (!followed) {
             // One that couldn't follow may well do so when the cells move back.
-            if (info.shift && is_own)
+            if (is_own)
                 old.push_back(std::move(kept));
             continue;
         }
@@ -152,20 +151,20 @@ void validations_follow_copy(const QdlExprRelocateInfo &info)
     relocate_on(info.target_sheet, info, nullptr, true, old);
 }
 
-std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, LossKeeping *losses,
+std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, BrokenReferences *broken,
                                                 const Workbook *home)
 {
     std::vector<OldValidation> old;
     for (Workbook *wb : qdl_app_workbook_list())
         for (Sheet *sheet : wb->sheets)
-            relocate_on(sheet, info, losses, wb == home, old);
+            relocate_on(sheet, info, broken, wb == home, old);
     return old;
 }
 
-static void give_back_on(Sheet *sheet, const QdlExprRewriteInfo &request)
+static void repair_on(Sheet *sheet, const QdlExprRewriteInfo &request)
 {
     std::vector<std::pair<Range, OwnedValidation>> whole;
-    std::unordered_map<const Validation *, OwnedValidation> successors; // null for those that have lost nothing
+    std::unordered_map<const Validation *, OwnedValidation> successors; // null for those that aren't broken
     sheet_style_each_piece(sheet, nullptr, [&](const QdlStyle *style, const Range &piece) {
         const Validation *rule = mstyle_get_validation(style);
         if (!has_formula(rule))
@@ -189,12 +188,12 @@ static void give_back_on(Sheet *sheet, const QdlExprRewriteInfo &request)
         set_rule(sheet, range, rule.get());
 }
 
-void validations_give_back(const QdlExprRewriteInfo &request)
+void validations_repair(const QdlExprRewriteInfo &request)
 {
     for (const Workbook *wb : qdl_app_workbook_list())
         for (Sheet *sheet : wb->sheets)
             if (has_formulas(sheet))
-                give_back_on(sheet, request);
+                repair_on(sheet, request);
 }
 
 void validations_unrelocate(std::vector<OldValidation> old)

@@ -15,10 +15,10 @@ struct OldValidation {
 };
 
 // To be called before the cells and their styles move. Answers what has changed in the workbook `home`, in whose undo list the
-// move stands. The others keep what they lose: see relocate.h.
-std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, LossKeeping *losses,
+// move stands. Those of others may break: see relocate.h.
+std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, BrokenReferences *broken,
                                                 const Workbook *home);
-void validations_give_back(const QdlExprRewriteInfo &request);
+void validations_repair(const QdlExprRewriteInfo &request);
 // What stands on a copy of the origin, and names that, reads the copy, which is the target.
 void validations_follow_copy(const QdlExprRelocateInfo &info);
 // When all is back in its place.

@@ -41,7 +41,7 @@ static void move_readers(Sheet *from, Sheet *to)
 {
     if (!from->deps)
         return;
-    const QdlExprRelocateInfo move = {{{0, 0}, to, nullptr}, whole_sheet, from, to, 0, 0, nullptr};
+    const QdlExprRelocateInfo move = {.origin = whole_sheet, .origin_sheet = from, .target_sheet = to};
     dependents_relocate(&move);
 }
 
@@ -201,7 +201,7 @@ ClosingWorkbook::ClosingWorkbook(Workbook *wb) : wb(wb)
     saved_names = thrown.saved_names();
     readers = outside_readers(wb);
     std::unordered_set<const Dependent *> met(readers.begin(), readers.end());
-    for (Dependent *dep : thrown.losers())
+    for (Dependent *dep : thrown.broken())
         if (dep->sheet->workbook != wb && met.insert(dep).second)
             readers.push_back(dep);
     for (Dependent *dep : readers) {

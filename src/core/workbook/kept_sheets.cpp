@@ -136,7 +136,7 @@ void KeptSheets::Away::bring_back()
     workbook_sheet_attach_at(wb, sheet, place);
     return_to(sheet, places);
     frozen_panes_restore(sheet, panes);
-    losses_give_back(change);
+    references_repair(change);
     sheet_region_queue_recalc(sheet, nullptr);
     workbook_set_dirty(wb, true);
     sheet = nullptr;

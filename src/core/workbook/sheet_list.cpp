@@ -167,8 +167,7 @@ static void focus_other(Workbook *wb, const Sheet *sheet, Sheet *other)
 // References to a sheet that leaves, in formulas that span several, become #REF!.
 static void invalidate_references(Workbook *wb, const Sheet *sheet)
 {
-    QdlExprRewriteInfo rwinfo = {QDL_EXPR_REWRITE_SHEET, {}};
-    rwinfo.sheet = sheet;
+    const QdlExprRewriteInfo rwinfo = {.kind = QDL_EXPR_REWRITE_SHEET, .sheet = sheet};
     for (Dependent *dep : std::vector<Dependent *>(wb->order_dependents.begin(), wb->order_dependents.end()))
         if (OwnedExpr changed{dep->expression ? qdl_expr_rewrite(dep->expression, &rwinfo) : nullptr})
             dependent_set_expr(dep, changed.get());

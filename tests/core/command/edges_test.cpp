@@ -71,7 +71,7 @@ TEST(LockedCells, StayAsTheyAreWhateverWouldChangeThem)
     const std::string before = snapshot(book.wb);
 
     const PasteTarget target = {sheet, b2_c3, PASTE_ALL};
-    const QdlExprRelocateInfo move = {{}, a1_b2, sheet, sheet, 3, 0};
+    const QdlExprRelocateInfo move = {.origin = a1_b2, .origin_sheet = sheet, .target_sheet = sheet, .col_offset = 3};
     SearchReplace replace;
     replace.search_text = "4";
     replace.replace_text = "5";
@@ -285,7 +285,8 @@ TEST(Moving, OutlivesTheOtherWorkbook)
         TestBook source("5 | =A1*2");
         const CellPos a1 = {0, 0};
         cell_set_comment(source.sheet(), &a1, "Ann", "moves along");
-        const QdlExprRelocateInfo info = {{}, {{0, 0}, {1, 0}}, source.sheet(), target.sheet(), 0, 0};
+        const QdlExprRelocateInfo info = {
+            .origin = {{0, 0}, {1, 0}}, .origin_sheet = source.sheet(), .target_sheet = target.sheet()};
         EXPECT_FALSE(refused(cmd_paste_cut(target.wbc, &info, true, nullptr)));
         EXPECT_EQ(source.cell("A1"), nullptr);
     }

@@ -104,8 +104,11 @@ public:
         case Step::DELETE_COLS:
             return !refused(cmd_delete_cols(wbc, own, start.col, end.col - start.col + 1));
         case Step::CUT: {
-            const QdlExprRelocateInfo move = {
-                {}, step.range, own, sheet(step.to_book), step.to.col - start.col, step.to.row - start.row};
+            const QdlExprRelocateInfo move = {.origin = step.range,
+                                              .origin_sheet = own,
+                                              .target_sheet = sheet(step.to_book),
+                                              .col_offset = step.to.col - start.col,
+                                              .row_offset = step.to.row - start.row};
             return !refused(cmd_paste_cut(wbc, &move, false, nullptr));
         }
         case Step::TYPE_NAME:
@@ -323,7 +326,11 @@ TEST(Links, WaitForCellsThatGoBackIntoAClosedWorkbook)
     {
         TestBook prices("5");
         reader.type("A1", ("=" + link_to(prices, "Sheet1!A1")).c_str());
-        const QdlExprRelocateInfo move = {{}, {{0, 0}, {0, 0}}, prices.sheet(), orders.sheet(), 1, 1};
+        const QdlExprRelocateInfo move = {.origin = {{0, 0}, {0, 0}},
+                                          .origin_sheet = prices.sheet(),
+                                          .target_sheet = orders.sheet(),
+                                          .col_offset = 1,
+                                          .row_offset = 1};
         (void)cmd_paste_cut(orders.wbc, &move, false, nullptr);
     }
     for (int round = 0; round < 2; ++round) {

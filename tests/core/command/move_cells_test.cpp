@@ -1,5 +1,7 @@
 // Cells that move, also into another workbook, and back.
 
+#include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/command/command.h"
 #include "core/sheet/filter.h"
 #include "core/workbook/undo_list.h"
@@ -115,4 +117,53 @@ TEST(Moving, LeavesASumWithTheRowsThatAFilterHides)
     paste(book, "B10");
     EXPECT_EQ(book.value("C1"), "60");
     EXPECT_EQ(book.entered("D1"), "=B11");
+}
+
+// What people do to a list that has a total.
+TEST(Move, LeavesTotalsWithTheirList)
+{
+    const struct {
+        const char *what, *contents;
+        std::function<void(TestBook &)> change;
+        const char *cell, *formula, *value;
+    } cases[] = {
+        {"a forgotten amount is put into its place", "20\n30\n | 12.5\n=SUM(A1:A3)",
+         [](TestBook &book) {
+             cut(book, "B3");
+             paste(book, "A3");
+         },
+         "A4", "=sum(A1:A3)", "62.5"},
+        {"the first item goes further down", "Item\n1\n2\n3\n4\n=SUM(A2:A5)",
+         [](TestBook &book) {
+             (void)cmd_insert_rows(book.wbc, book.sheet(), 3, 1);
+             cut(book, "A2:IV2");
+             paste(book, "A4");
+             (void)cmd_delete_rows(book.wbc, book.sheet(), 1, 1);
+         },
+         "A6", "=sum(A2:A5)", "10"},
+        {"the last column goes behind the total", "1 | 2 | 3 | =SUM(A1:C1)",
+         [](TestBook &book) {
+             cut(book, "C1:C65536");
+             paste(book, "F1");
+         },
+         "D1", "=sum(A1:C1)", "3"},
+        {"cells go out of a column", "1\n2\n3\n=SUM(A1:A3)",
+         [](TestBook &book) { (void)cmd_shift_cols(book.wbc, book.sheet(), 0, 0, 3, -1); }, "A3", "=sum(A1:A2)", "3"},
+        {"a column of a filtered list moves", "Price\n10\n20\n30\n=SUM(A2:A4)",
+         [](TestBook &book) {
+             const Range list = {{0, 0}, {0, 3}};
+             qdl_filter_set_condition(qdl_filter_new(book.sheet(), &list), 0,
+                                      qdl_filter_condition_new_single(FILTER_OP_NOT_EQUAL, value_new_int(20)), true);
+             cut(book, "A1:A5");
+             paste(book, "F1");
+         },
+         "F5", "=sum(F2:F4)", "60"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        TestBook book(c.contents);
+        c.change(book);
+        EXPECT_EQ(book.entered(c.cell), c.formula);
+        EXPECT_EQ(book.value(c.cell), c.value);
+    }
 }

@@ -3,20 +3,23 @@
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_shift.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
 
-static QdlExprRelocateInfo row_comes_in(Sheet *sheet, int row)
+// Above row 1 or 5, in all columns but the last one.
+static QdlExprRelocateInfo cells_come_in(Sheet *sheet, int row)
 {
-    return {{}, {{0, row}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, sheet, sheet, 0, 1};
+    static const ColRowShift above_1(false, true, {{0, 0}}), above_5(false, true, {{4, 4}});
+    return relocation_by_shift(sheet, row ? above_5 : above_1, {{0, 0}, {SHEET_MAX_COLS - 2, 0}});
 }
 
 TEST(Relocation, ChangesWhoReadsTheMovedCellsAndCanBeUndone)
 {
     TestBook book("1 | =A5 | =A1 | =SUM(A1:A5)\n\n\n\n7");
     const std::string before = snapshot(book.wb);
-    const QdlExprRelocateInfo info = row_comes_in(book.sheet(), 4);
+    const QdlExprRelocateInfo info = cells_come_in(book.sheet(), 4);
     OwnedRelocationUndo undo = dependents_relocate(&info);
     EXPECT_EQ(book.entered("B1"), "=A6");
     EXPECT_EQ(book.entered("C1"), "=A1");
@@ -37,7 +40,7 @@ TEST(Relocation, LeavesAFilledFormulaOneTree)
     TestBook book("=$A$5*C1");
     for (const int row : {1, 2})
         cell_set_expr(sheet_cell_fetch(book.sheet(), 0, row), book.cell("A1")->base.expression);
-    const QdlExprRelocateInfo info = row_comes_in(book.sheet(), 4);
+    const QdlExprRelocateInfo info = cells_come_in(book.sheet(), 4);
     const OwnedRelocationUndo undo = dependents_relocate(&info);
     EXPECT_EQ(book.entered("A3"), "=$A$6*C3");
     EXPECT_EQ(book.cell("A1")->base.expression, book.cell("A3")->base.expression);
@@ -51,7 +54,7 @@ TEST(Relocation, RestoresArrayFormulas)
     parse_pos_init_sheet(&pos, book.sheet());
     cell_set_array_formula(book.sheet(), 2, 0, 2, 1, qdl_expr_parse_str_simple("$A$1*10", &pos));
     const QdlExpr *const before = book.cell("C1")->base.expression;
-    const QdlExprRelocateInfo info = row_comes_in(book.sheet(), 0);
+    const QdlExprRelocateInfo info = cells_come_in(book.sheet(), 0);
     OwnedRelocationUndo undo = dependents_relocate(&info);
     EXPECT_NE(book.cell("C1")->base.expression, before);
     dependents_unrelocate(std::move(undo));
@@ -73,7 +76,7 @@ TEST(Relocation, FollowsCellsForWhatIsNoCell)
         dependent_set_expr(chart, OwnedExpr(qdl_expr_new_cellref(&a2)).get());
         dependent_link(chart);
     }
-    const QdlExprRelocateInfo info = row_comes_in(book.sheet(), 0);
+    const QdlExprRelocateInfo info = cells_come_in(book.sheet(), 0);
     OwnedRelocationUndo undo = dependents_relocate(&info);
     EXPECT_EQ(stays.expression->ref.row, 2);
     dependent_set_expr(&goes, nullptr); // with its object, before the undo
@@ -109,7 +112,7 @@ TEST(Relocation, TakesTheNamesAlong)
     const OwnedExpr use(qdl_expr_new_name(total, nullptr, nullptr));
     put(one, 1, use);
 
-    const QdlExprRelocateInfo info = row_comes_in(one, 0);
+    const QdlExprRelocateInfo info = cells_come_in(one, 0);
     OwnedRelocationUndo undo = dependents_relocate(&info);
     EXPECT_EQ(local->expr->ref.row, 5);
     EXPECT_EQ(total->expr->ref.row, 5);

@@ -103,8 +103,9 @@ TEST(CellRegions, KeepDatesInWorkbooksThatCountThemFromAnotherYear)
     EXPECT_FALSE(refused(clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(other.wbc))));
     EXPECT_EQ(shown(other), before);
 
-    const QdlExprRelocateInfo cut = {{}, cells, book.sheet(), other.sheet(), 0, 0};
-    sheet_move_range(&cut, nullptr, QDL_CMD_CONTEXT(other.wbc));
+    const QdlExprRelocateInfo cut = {.origin = cells, .origin_sheet = book.sheet(), .target_sheet = other.sheet()};
+    OwnedRelocationUndo undo;
+    sheet_move_range(&cut, nullptr, &undo, QDL_CMD_CONTEXT(other.wbc));
     EXPECT_EQ(shown(other), before);
 }
 

@@ -95,7 +95,11 @@ TEST(Filling, IsLikeSingleCellsInAllThatPeopleDo)
          [](auto &book) { (void)cmd_merge_cells(book.wbc, book.sheet(), {area("A65350:B65352")}, false); }},
         {"a moved block",
          [](auto &book) {
-             const QdlExprRelocateInfo info = {{}, area("G65100:H65500"), book.sheet(), book.sheet(), 10, -7};
+             const QdlExprRelocateInfo info = {.origin = area("G65100:H65500"),
+                                               .origin_sheet = book.sheet(),
+                                               .target_sheet = book.sheet(),
+                                               .col_offset = 10,
+                                               .row_offset = -7};
              (void)cmd_paste_cut(book.wbc, &info, false, nullptr);
          }},
         {"cleared cells",

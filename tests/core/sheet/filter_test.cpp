@@ -340,13 +340,20 @@ TEST(Filter, HidesWhatIsNotMeant)
          bold, "2 4 6 "},
         {"moved rows are closed up, and go on in the next row seen",
          [&](const TestBook &book) {
-             const QdlExprRelocateInfo info = {{}, list, book.sheet(), book.sheet(), 4, 2};
+             const QdlExprRelocateInfo info = {.origin = list,
+                                               .origin_sheet = book.sheet(),
+                                               .target_sheet = book.sheet(),
+                                               .col_offset = 4,
+                                               .row_offset = 2};
              (void)cmd_paste_cut(book.wbc, &info, true, nullptr);
          },
          in({{0, 1}, {5, 7}}), "  two   ; fig 2    ;     pear 1; fig 4    ;     pear 3; end 6   pear 5;      ; "},
         {"moved down upon themselves",
          [&](const TestBook &book) {
-             const QdlExprRelocateInfo info = {{}, {{0, 1}, {0, 5}}, book.sheet(), book.sheet(), 0, 2};
+             const QdlExprRelocateInfo info = {.origin = {{0, 1}, {0, 5}},
+                                               .origin_sheet = book.sheet(),
+                                               .target_sheet = book.sheet(),
+                                               .row_offset = 2};
              (void)cmd_paste_cut(book.wbc, &info, true, nullptr);
          },
          in({{0, 1}, {0, 7}}), "; fig; pear; fig; pear; pear; ; "},
@@ -522,7 +529,8 @@ TEST(Filter, IsRememberedByWhatIsDoneAgain)
          }},
         {"move",
          [](const TestBook &book) {
-             const QdlExprRelocateInfo info = {{}, area("A2:B6"), book.sheet(), book.sheet(), 0, 2};
+             const QdlExprRelocateInfo info = {
+                 .origin = area("A2:B6"), .origin_sheet = book.sheet(), .target_sheet = book.sheet(), .row_offset = 2};
              (void)cmd_paste_cut(book.wbc, &info, true, nullptr);
          }},
         {"delete", [](const TestBook &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 1, 5); }},

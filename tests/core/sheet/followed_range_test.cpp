@@ -21,7 +21,11 @@ static std::string name_of(const FollowedRange &range)
 TEST(FollowedRange, GoesWithItsCellsAndComesBack)
 {
     const auto move = [](const TestBook &book, const Range &from, const char *to_sheet, int cols, int rows) {
-        const QdlExprRelocateInfo info = {{}, from, book.sheet(), book.sheet(to_sheet), cols, rows, nullptr};
+        const QdlExprRelocateInfo info = {.origin = from,
+                                          .origin_sheet = book.sheet(),
+                                          .target_sheet = book.sheet(to_sheet),
+                                          .col_offset = cols,
+                                          .row_offset = rows};
         EXPECT_EQ(cmd_paste_cut(book.wbc, &info, false, nullptr), Outcome::DONE);
     };
     const struct {
@@ -34,7 +38,7 @@ TEST(FollowedRange, GoesWithItsCellsAndComesBack)
         {"insert columns", [](auto &b) { (void)cmd_insert_cols(b.wbc, b.sheet(), 0, 1); }, "One!C3", "One!C3:D4"},
         {"push off", [](auto &b) { (void)cmd_insert_cols(b.wbc, b.sheet(), 0, 255); }, "gone", "gone"},
         {"delete above", [](auto &b) { (void)cmd_delete_rows(b.wbc, b.sheet(), 0, 2); }, "One!B1", "One!B1:C2"},
-        {"delete the end", [](auto &b) { (void)cmd_delete_rows(b.wbc, b.sheet(), 3, 1); }, "One!B3", "gone"},
+        {"delete the end", [](auto &b) { (void)cmd_delete_rows(b.wbc, b.sheet(), 3, 1); }, "One!B3", "One!B3:C3"},
         {"delete it", [](auto &b) { (void)cmd_delete_rows(b.wbc, b.sheet(), 2, 2); }, "gone", "gone"},
         {"cut and paste",
          [&](auto &b) {

@@ -128,7 +128,11 @@ TEST(Merge, MovesWithItsCorner)
         TestBook book("7");
         merge(book, "A1:B2");
         merge(book, "D4:E5");
-        const QdlExprRelocateInfo move = {{}, area(c.block), book.sheet(), book.sheet(), c.cols, c.rows};
+        const QdlExprRelocateInfo move = {.origin = area(c.block),
+                                          .origin_sheet = book.sheet(),
+                                          .target_sheet = book.sheet(),
+                                          .col_offset = c.cols,
+                                          .row_offset = c.rows};
         sheet_merge_relocate(&move);
         EXPECT_EQ(text(sheet_merge_get_all(book.sheet())), c.merges) << c.block;
     }

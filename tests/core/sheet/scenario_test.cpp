@@ -1,3 +1,5 @@
+#include "core/command/cmd_insert_delete.h"
+#include "core/command/command.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/scenario.h"
 #include "support/test_book.h"
@@ -41,21 +43,26 @@ TEST(Scenario, FromAFileLooksLikeTheCellsThatItChanges)
 
 TEST(Scenario, FollowsItsCells)
 {
-    const TestBook book;
+    TestBook book("1 | 2\n3 | 4");
     Sheet *sheet = book.sheet();
-    const std::string &cells = add(sheet, "s", "C3:D4")->cell_sel_str;
-    ScenarioList &list = sheet->scenarios;
-    scenario_shift(list, true, 2, 2);
-    EXPECT_EQ(cells, "E3:F4");
-    scenario_shift(list, true, 5, 2); // inside it
-    EXPECT_EQ(cells, "E3:F4");
-    scenario_shift(list, false, 0, -1);
-    EXPECT_EQ(cells, "E2:F3");
-    scenario_shift(list, true, 1, -255); // with its cells: it stays on the sheet
-    EXPECT_EQ(cells, "B2:C3");
-    const Range part = {{1, 1}, {1, 1}}, all = {{1, 1}, {2, 2}};
-    scenario_move_range(list, &part, 1, 1);
-    EXPECT_EQ(cells, "B2:C3");
-    scenario_move_range(list, &all, 1, 1);
-    EXPECT_EQ(cells, "C3:D4");
+    const Scenario *s = add(sheet, "s", "A1:B2");
+    const auto shift = [&](bool is_cols, bool is_insert, int at) {
+        (void)(is_cols ? (is_insert ? cmd_insert_cols : cmd_delete_cols)(book.wbc, sheet, at, 1)
+                       : (is_insert ? cmd_insert_rows : cmd_delete_rows)(book.wbc, sheet, at, 1));
+    };
+    shift(false, true, 1); // between its rows
+    EXPECT_EQ(s->cell_sel_str, "A1:B3");
+    for (const char *place : {"A1", "A2", "B3"})
+        book.type(place, "9");
+    scenario_show(s, nullptr);
+    EXPECT_EQ(book.value("A1") + book.value("A2") + book.value("B3"), "194"); // A2 isn't its own
+    shift(true, false, 0);
+    EXPECT_EQ(s->cell_sel_str, "A1:A3");
+    shift(true, false, 0);
+    EXPECT_EQ(s->cell_sel_str, "");
+    command_undo(book.wbc);
+    command_undo(book.wbc);
+    book.type("A1", "9");
+    scenario_show(s, nullptr);
+    EXPECT_EQ(s->cell_sel_str + book.value("A1"), "A1:B31");
 }

@@ -198,14 +198,17 @@ TEST(SheetEdit, MovesARangeOntoOtherCells)
     const std::string before = snapshot(book.wb);
     Sheet *sheet = book.sheet();
     OwnedRelocationUndo undo;
-    const QdlExprRelocateInfo move = {{}, {{0, 0}, {1, 0}}, sheet, sheet, 1, 0};
-    sheet_move_range(&move, &undo, nullptr);
+    const QdlExprRelocateInfo move = {
+        .origin = {{0, 0}, {1, 0}}, .origin_sheet = sheet, .target_sheet = sheet, .col_offset = 1};
+    sheet_move_range(&move, nullptr, &undo, nullptr);
     EXPECT_EQ(contents(book), "B1=1 C1=2 A2==B1 B2==C1 C2==#REF! A3==sum(B1:C1) B3==$B$1");
     workbook_recalc(book.wb);
     EXPECT_EQ(book.value("A3"), "3");
 
-    const QdlExprRelocateInfo back = {{}, {{1, 0}, {2, 0}}, sheet, sheet, -1, 0};
-    sheet_move_range(&back, nullptr, nullptr);
+    const QdlExprRelocateInfo back = {
+        .origin = {{1, 0}, {2, 0}}, .origin_sheet = sheet, .target_sheet = sheet, .col_offset = -1};
+    OwnedRelocationUndo reverse;
+    sheet_move_range(&back, nullptr, &reverse, nullptr);
     sheet_cell_set_text(sheet_cell_fetch(sheet, 2, 0), "3", nullptr); // the command keeps what was overwritten
     dependents_unrelocate(std::move(undo));
     workbook_recalc(book.wb);
@@ -217,8 +220,9 @@ TEST(SheetEdit, MovesARangeToAnotherSheet)
     TestBook book("[One]\n1 | =A1 | =B1\n[Two]\n | | =A1");
     Sheet *one = book.sheet("One"), *two = book.sheet("Two");
     OwnedRelocationUndo undo;
-    const QdlExprRelocateInfo move = {{}, {{0, 0}, {1, 0}}, one, two, 2, 2};
-    sheet_move_range(&move, &undo, nullptr);
+    const QdlExprRelocateInfo move = {
+        .origin = {{0, 0}, {1, 0}}, .origin_sheet = one, .target_sheet = two, .col_offset = 2, .row_offset = 2};
+    sheet_move_range(&move, nullptr, &undo, nullptr);
     workbook_recalc(book.wb);
     EXPECT_EQ(book.cell("One!A1"), nullptr);
     EXPECT_EQ(book.cell("Two!D3")->base.expression->ref.sheet, nullptr);
@@ -230,8 +234,9 @@ TEST(SheetEdit, MovesARangeToAnotherSheet)
     EXPECT_EQ(book.value("One!C1"), "8");
 
     // Half of it falls off the edge.
-    const QdlExprRelocateInfo off = {{}, {{2, 2}, {3, 2}}, two, two, 252, 0};
-    sheet_move_range(&off, nullptr, nullptr);
+    const QdlExprRelocateInfo off = {
+        .origin = {{2, 2}, {3, 2}}, .origin_sheet = two, .target_sheet = two, .col_offset = 252};
+    sheet_move_range(&off, nullptr, &undo, nullptr);
     EXPECT_EQ(book.value("Two!IU3"), "8");
     EXPECT_EQ(two->cells.count, 3u);
 }
@@ -293,12 +298,17 @@ TEST(SheetEdit, ComesBackFromRandomEdits)
             sheet_delete_cols(sheet, pos, count, {}, &reverse, nullptr);
         } else { // a block moves to where nothing is
             const Range block = {{pos, pos}, {pos + upto(3), pos + upto(9)}};
-            const QdlExprRelocateInfo move = {{}, block, sheet, sheet, 20, 30};
-            sheet_move_range(&move, &undo, nullptr);
-            workbook_recalc(book.wb); // a range that grew with its block may have closed a circle
-            QdlExprRelocateInfo back = {{}, block, sheet, sheet, -move.col_offset, -30};
+            const QdlExprRelocateInfo move = {
+                .origin = block, .origin_sheet = sheet, .target_sheet = sheet, .col_offset = 20, .row_offset = 30};
+            sheet_move_range(&move, nullptr, &undo, nullptr);
+            workbook_recalc(book.wb);
+            QdlExprRelocateInfo back = {.origin = block,
+                                        .origin_sheet = sheet,
+                                        .target_sheet = sheet,
+                                        .col_offset = -move.col_offset,
+                                        .row_offset = -30};
             range_translate(&back.origin, move.col_offset, 30);
-            sheet_move_range(&back, nullptr, nullptr);
+            sheet_move_range(&back, nullptr, &reverse, nullptr);
         }
         dependents_unrelocate(std::move(undo));
         EXPECT_TRUE(is_up_to_date());

@@ -111,7 +111,8 @@ TEST(SheetObject, FollowsColumnsAndRows)
 
 static void move_cells(Sheet *from, const char *block, Sheet *to, int cols, int rows)
 {
-    const QdlExprRelocateInfo move = {{}, area(block), from, to, cols, rows};
+    const QdlExprRelocateInfo move = {
+        .origin = area(block), .origin_sheet = from, .target_sheet = to, .col_offset = cols, .row_offset = rows};
     sheet_objects_relocate(&move, true);
 }
 

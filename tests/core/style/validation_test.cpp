@@ -217,7 +217,8 @@ TEST(Validation, ReadsAnotherBookAsBeforeWhenCellsThereMoveBackOntoEachOther)
                                       "[file:///tmp/limits.qdl]Sheet1!$A$1", "[file:///tmp/limits.qdl]Sheet1!$B$1")
                                 .release());
     const std::string before = rule();
-    const QdlExprRelocateInfo b1_to_a1 = {{}, {{1, 0}, {1, 0}}, book.sheet(), book.sheet(), -1, 0};
+    const QdlExprRelocateInfo b1_to_a1 = {
+        .origin = {{1, 0}, {1, 0}}, .origin_sheet = book.sheet(), .target_sheet = book.sheet(), .col_offset = -1};
     EXPECT_EQ(cmd_paste_cut(book.wbc, &b1_to_a1, false, ""), Outcome::DONE);
     EXPECT_EQ(rule(), "#REF! [file:///tmp/limits.qdl]Sheet1!$A$1 ");
     command_undo(book.wbc);
