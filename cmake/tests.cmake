@@ -7,6 +7,7 @@ quadrel_sources(support tests/support)
 add_library(test_support STATIC ${support})
 set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/support/folders.cpp PROPERTIES
     COMPILE_DEFINITIONS "SOURCE_DIR=\"${CMAKE_SOURCE_DIR}\";BUILD_DIR=\"${CMAKE_BINARY_DIR}\"")
+set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/support/every_command.cpp PROPERTIES COMPILE_OPTIONS -Wno-unused-result)
 target_include_directories(test_support PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/tests ${CMAKE_SOURCE_DIR})
 target_link_libraries(test_support PUBLIC quadrel_core PkgConfig::GTK PkgConfig::XTST GTest::gmock GTest::gtest)
 target_precompile_headers(test_support PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h <gtest/gtest.h>)

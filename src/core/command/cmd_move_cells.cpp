@@ -52,7 +52,7 @@ struct CmdPasteCut : QdlCommand {
     }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
-    std::shared_ptr<QdlCommand> remainder() override;
+    std::shared_ptr<QdlCommand> part_of_other_workbook() override;
 };
 } // namespace
 
@@ -70,7 +70,7 @@ Outcome CmdTakeAway::undo(WorkbookControl *wbc)
     return cellregion_restore(taken.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
 }
 
-std::shared_ptr<QdlCommand> CmdPasteCut::remainder()
+std::shared_ptr<QdlCommand> CmdPasteCut::part_of_other_workbook()
 {
     if (!taken)
         return nullptr;
@@ -88,16 +88,6 @@ static Range destination_of(const QdlExprRelocateInfo &info)
     Range destination = info.origin;
     range_translate(&destination, info.col_offset, info.row_offset);
     return destination;
-}
-
-// What the move overwrites. Cells of the origin go away by themselves.
-static std::vector<Range> overwritten_by(const QdlExprRelocateInfo &info, const Range &destination)
-{
-    if (info.origin_sheet != info.target_sheet || !range_overlap(&info.origin, &destination))
-        return {destination};
-    std::vector<Range> pieces = range_split_ranges(info.origin, destination);
-    std::erase_if(pieces, [&](const Range &piece) { return range_overlap(&piece, &info.origin); });
-    return pieces;
 }
 
 // The command belongs to the target sheet; what follows a change there has to be done for the other sheet, too.
@@ -122,7 +112,7 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
         return Outcome::REFUSED;
 
     sizes = range_sizes_save(info.target_sheet, destination);
-    for (const Range &piece : emptied ? std::vector{*emptied} : overwritten_by(info, destination))
+    for (const Range &piece : emptied ? std::vector{*emptied} : cells_overwritten(info))
         overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
     if (has_origin) {
         if (other_sheet)
@@ -211,7 +201,7 @@ struct CmdMoves : QdlCommand {
     size_t kept() const override { return kept_weight(moves); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
-    std::shared_ptr<QdlCommand> remainder() override;
+    std::shared_ptr<QdlCommand> part_of_other_workbook() override;
 };
 } // namespace
 
@@ -241,15 +231,15 @@ Outcome CmdMoves::undo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-std::shared_ptr<QdlCommand> CmdMoves::remainder()
+std::shared_ptr<QdlCommand> CmdMoves::part_of_other_workbook()
 {
     auto rest = std::make_shared<CmdMoves>();
     for (const auto &move : moves)
-        if (auto remainder = move->remainder()) {
-            rest->sheet = remainder->sheet;
-            rest->changed_cells.insert(rest->changed_cells.end(), remainder->changed_cells.begin(),
-                                       remainder->changed_cells.end());
-            rest->moves.push_back(std::move(remainder));
+        if (auto part = move->part_of_other_workbook()) {
+            rest->sheet = part->sheet;
+            rest->changed_cells.insert(rest->changed_cells.end(), part->changed_cells.begin(),
+                                       part->changed_cells.end());
+            rest->moves.push_back(std::move(part));
         }
     rest->descriptor = descriptor;
     return rest->moves.empty() ? nullptr : rest;

@@ -176,6 +176,10 @@ bool CmdSearchReplace::replace_in_cell(const SearchReplace &sr, const EvalPos &p
     cells.push_back({pos, false, found.old_text, text,
                      OwnedValue(cell_has_expr(found.cell) ? nullptr : value_dup(found.cell->value)),
                      cell_is_array(found.cell) != nullptr});
+    if (changed_cells.empty() || changed_cells.back().sheet != pos.sheet)
+        changed_cells.push_back({pos.sheet, {}, CellGuard(), FILTERED_INCLUDED}); // it has looked by itself
+    changed_cells.back().ranges.push_back({pos.eval, pos.eval});
+    links->add(found.cell);
     put_text(cells.back(), text);
     return true;
 }
@@ -240,9 +244,11 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
         return Outcome::REFUSED;
     const UndoableChange change(wb_control_workbook(wbc));
     auto cmd = std::make_unique<CmdSearchReplace>();
+    cmd->links.emplace();
     for (const EvalPos &pos : positions)
         if (!cmd->replace_in_cell(sr, pos) || !cmd->replace_in_comment(sr, pos))
             break;
+    cmd->links->follow();
     cmd->autofit();
     cmd->update_sheets(wbc);
     cmd->descriptor = _("Search and Replace");

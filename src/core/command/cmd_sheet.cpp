@@ -42,8 +42,6 @@ void CmdReorganizeSheets::delete_sheets()
     if (gone.get().empty())
         for (const int index : deleted)
             gone.add(wb->sheets[size_t(index)]);
-    workbook_forget_commands(wb, true);
-    workbook_each_control(wb, command_setup_combos);
     gone.take_away();
     workbook_recalc_all(wb);
 }

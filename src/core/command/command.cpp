@@ -27,7 +27,8 @@ static size_t kept_commands(const CommandList &list)
     int64_t budget = qdl_app_prefs->undo_size;
     size_t i = 0;
     for (; i < list.size(); ++i) {
-        int64_t size = list[i]->size + int64_t(list[i]->kept());
+        const QdlCommand &cmd = *list[i];
+        int64_t size = cmd.size + int64_t(cmd.kept() + (cmd.links ? cmd.links->size() : 0));
         if (size < 1) {
             g_warning("Faulty undo_size_func, please report.");
             size = 1;
@@ -155,6 +156,16 @@ static bool is_refused(const QdlCommand *cmd, WorkbookControl *wbc)
            });
 }
 
+static KeptLinks links_among(const std::vector<ChangedCells> &changed)
+{
+    KeptLinks links;
+    for (const ChangedCells &cells : changed)
+        if (IS_SHEET(cells.sheet))
+            for (const Range &range : cells.ranges)
+                links.add_all(cells.sheet, range);
+    return links;
+}
+
 // The command itself or its undo.
 static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
 {
@@ -162,8 +173,19 @@ static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
     if (command_other_workbook(cmd, wb))
         wb = cmd->sheet->workbook;
     const UnsavedMark before = unsaved_moves_mark(wb);
-    if (refused(is_undo ? cmd->undo(wbc) : cmd->redo(wbc)))
+    KeptLinks links = links_among(cmd->changed_cells);
+    if (cmd->links)
+        cmd->links->stop_following();
+    if (refused(is_undo ? cmd->undo(wbc) : cmd->redo(wbc))) {
+        if (cmd->links)
+            cmd->links->follow();
         return Outcome::REFUSED;
+    }
+    if (cmd->links)
+        cmd->links->restore();
+    links.forget_unchanged();
+    links.follow();
+    cmd->links = std::move(links);
     if (cmd->before && unsaved_moves_return(wb, *cmd->before))
         cmd->before.reset();
     else

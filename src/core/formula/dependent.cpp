@@ -86,7 +86,8 @@ static DependentFlags each_sheet_of(const Dependent *dep, const CellRef &a, cons
         enter(first, range);
         return flags;
     }
-    if (!first->workbook || !last->workbook) { // nobody knows which sheets lie between
+    // Nobody knows which sheets lie between those of a closed workbook; and a copy needs only follow the ends.
+    if (!first->workbook || !last->workbook || dependent_is_copy(dep)) {
         enter(first, range);
         enter(last, range);
         return flags | DEPENDENT_HAS_3D;

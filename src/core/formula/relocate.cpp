@@ -6,6 +6,7 @@
 #include "core/formula/unsaved_moves.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
+#include "core/style/hyperlink.h"
 #include "core/style/validation_relocate.h"
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
@@ -32,6 +33,7 @@ struct RelocationUndo {
     std::vector<OldExpression> expressions; // in the order in which they were changed
     std::vector<OldName> names;
     std::vector<OldValidation> rules;
+    std::vector<CellLinks> links;
     std::vector<uint64_t> changes; // in which references of others broke
     const Workbook *home;          // to whose undo list it belongs
 };
@@ -53,6 +55,7 @@ OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedReloc
     std::move(later->expressions.begin(), later->expressions.end(), std::back_inserter(earlier->expressions));
     std::move(later->names.begin(), later->names.end(), std::back_inserter(earlier->names));
     std::move(later->rules.begin(), later->rules.end(), std::back_inserter(earlier->rules));
+    std::move(later->links.begin(), later->links.end(), std::back_inserter(earlier->links));
     earlier->changes.insert(earlier->changes.end(), later->changes.begin(), later->changes.end());
     return earlier;
 }
@@ -64,6 +67,7 @@ void relocation_undo_keep_broken(OwnedRelocationUndo &undo)
     undo->expressions = std::vector<OldExpression>(); // there may be very many
     undo->names.clear();
     undo->rules.clear();
+    undo->links.clear();
 }
 
 namespace
@@ -329,14 +333,21 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &move, const QdlEx
         dependent_link(dep);
     relocate_names(move, broken, *undo);
     undo->rules = validations_relocate(move, broken, undo->home);
+    if (IS_SHEET(move.origin_sheet)) {
+        CellLinks links(move.origin_sheet->workbook);
+        links.follow(move);
+        links.write();
+        if (!links.empty())
+            undo->links.push_back(std::move(links));
+    }
     for (const Sheet *sheet : followers.sheets)
         sheet_flag_status_update_range(sheet, nullptr);
     if (back)
         unsaved_move_note(*back, theirs.change);
     if (theirs.any)
         undo->changes.push_back(theirs.change);
-    const bool is_empty =
-        undo->expressions.empty() && undo->names.empty() && undo->rules.empty() && undo->changes.empty();
+    const bool is_empty = undo->expressions.empty() && undo->names.empty() && undo->rules.empty() &&
+                          undo->links.empty() && undo->changes.empty();
     return is_empty ? nullptr : std::move(undo);
 }
 
@@ -390,6 +401,8 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
     if (!undo)
         return;
     validations_unrelocate(std::move(undo->rules));
+    for (; !undo->links.empty(); undo->links.pop_back())
+        undo->links.back().restore();
     while (!undo->names.empty()) {
         const OldName &old = undo->names.back();
         if (old.name->active)
@@ -486,7 +499,6 @@ static void readers_leave(QdlDepContainer &deps, const QdlExprRewriteInfo &info)
 uint64_t sheet_readers_leave(Sheet *sheet)
 {
     BrokenReferences broken = {.change = ++latest_change};
-    unsaved_deletion_note(sheet, broken.change);
     readers_leave(*sheet->deps, {.kind = QDL_EXPR_REWRITE_SHEET, .broken = &broken, .sheet = sheet});
     return broken.change;
 }

@@ -225,9 +225,11 @@ Outcome sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateLis
 
 // ---- Ranges
 
-// What is on the sheet of the moved cells' destination, but for what moves away by itself.
-static std::vector<Range> overwritten_by(const QdlExprRelocateInfo &move, const Range &destination)
+std::vector<Range> cells_overwritten(const QdlExprRelocateInfo &move)
 {
+    Range destination = move.origin;
+    if (range_translate(&destination, move.col_offset, move.row_offset))
+        return {};
     if (move.origin_sheet != move.target_sheet || !range_overlap(&destination, &move.origin))
         return {destination};
     std::vector<Range> parts = range_split_ranges(move.origin, destination);
@@ -256,11 +258,10 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, const ColRowShift *shift
     g_return_if_fail(IS_SHEET(rinfo->target_sheet));
     Sheet *origin_sheet = rinfo->origin_sheet, *target_sheet = rinfo->target_sheet;
     Range destination = rinfo->origin;
-    const bool leaves_sheet = range_translate(&destination, rinfo->col_offset, rinfo->row_offset);
+    range_translate(&destination, rinfo->col_offset, rinfo->row_offset);
 
     // What a shift closes over is told by the shift itself.
-    const std::vector<Range> overwritten =
-        leaves_sheet || shift ? std::vector<Range>() : overwritten_by(*rinfo, destination);
+    const std::vector<Range> overwritten = shift ? std::vector<Range>() : cells_overwritten(*rinfo);
     const QdlExprRelocateInfo references = shift ? relocation_by_shift(origin_sheet, *shift, rinfo->origin) : *rinfo;
 
     sheet_redraw_range(origin_sheet, &rinfo->origin);

@@ -24,6 +24,8 @@ Outcome sheet_delete_cols(Sheet *sheet, int col, int count, const ColRowStateLis
 Outcome sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
                           OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
 
+// What lies where the cells arrive, but for what moves away by itself. None when they leave the sheet.
+std::vector<Range> cells_overwritten(const QdlExprRelocateInfo &move);
 // `shift`: the cells make way for others that come in, or close up where others go away; null where they are merely moved.
 void sheet_move_range(const QdlExprRelocateInfo *rinfo, const ColRowShift *shift, OwnedRelocationUndo *reloc_storage,
                       QdlCmdContext *cc);

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/formula/name.h"
 #include "core/formula/range_text.h"
+#include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/sheet/sheet.h"
@@ -17,6 +18,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <unordered_set>
 
 // ---- Places in the workbook
 
@@ -50,6 +52,52 @@ static bool go_to_place(QdlHLink *lnk, WorkbookControl *wbc)
         wb_view_sheet_focus(wb_control_view(wbc), sheet);
     sv_update(wb_control_cur_sheet_view(wbc)); // what is edited next is the cell there
     return true;
+}
+
+CellLinks::CellLinks(const Workbook *wb)
+{
+    std::unordered_set<const QdlHLink *> met;
+    for (Sheet *sheet : wb->sheets)
+        sheet_style_foreach(sheet, [&](const QdlStyle *style) {
+            QdlHLink *link = mstyle_get_hlink(style);
+            if (!link || !object_is_a(link, qdl_hlink_cur_wb_get_type()) || !link->target || !met.insert(link).second)
+                return;
+            GlobalRange place;
+            const OwnedValue range(global_range_parse(sheet, link->target->c_str()));
+            if (range && value_to_global_range(range.get(), &place)) // names follow by themselves
+                links.push_back({Ref<QdlHLink>::share(link), *link->target, place.sheet ? place.sheet : sheet,
+                                 link->target->find('!') != std::string::npos, place.range, false});
+        });
+}
+
+void CellLinks::follow(const QdlExprRelocateInfo &move)
+{
+    std::erase_if(links, [&](Link &link) {
+        if (link.sheet != move.origin_sheet)
+            return true;
+        const std::optional<Range> moved = relocated_range(move, link.range);
+        const bool moves = move.origin_sheet != move.target_sheet && range_contained(&link.range, &move.origin);
+        if (moved == link.range && !moves)
+            return true;
+        link.is_gone = !moved || move.target_sheet->workbook != move.origin_sheet->workbook;
+        link.range = moved.value_or(link.range);
+        link.is_named |= moves;
+        if (moves)
+            link.sheet = move.target_sheet;
+        return false;
+    });
+}
+
+void CellLinks::write() const
+{
+    for (const auto &[link, target, sheet, is_named, range, is_gone] : links)
+        link->target = is_gone ? "#REF!" : OwnedText(global_range_name(is_named ? sheet : nullptr, &range)).get();
+}
+
+void CellLinks::restore() const
+{
+    for (const Link &link : links)
+        link.link->target = link.target;
 }
 
 // ---- Addresses for other programs

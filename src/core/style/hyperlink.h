@@ -3,11 +3,14 @@
 #pragma once
 
 #include "base/object.h"
-#include "core/value/position.h"
+#include "base/own.h"
+#include "core/value/range.h"
 
 #include <optional>
 #include <string>
+#include <vector>
 
+struct QdlExprRelocateInfo;
 struct WorkbookControl;
 
 struct QdlHLinkFields {
@@ -33,3 +36,25 @@ const char *qdl_hlink_get_tip(const QdlHLink *lnk); // or null
 void qdl_hlink_set_tip(QdlHLink *lnk, const char *tip);
 
 QdlHLink *sheet_hlink_find(const Sheet *sheet, const CellPos *pos); // or null
+
+// The links of a workbook to its own cells, each with where it leads now. Afterwards cells move, or sheets get other names, and
+// their targets are written anew.
+class CellLinks {
+public:
+    explicit CellLinks(const Workbook *wb);
+    void follow(const QdlExprRelocateInfo &move); // before the cells move; leaves those that change
+    void write() const;
+    void restore() const; // the targets of before
+    bool empty() const { return links.empty(); }
+
+private:
+    struct Link {
+        Ref<QdlHLink> link; // cells share it, also those that undo and the clipboard keep
+        std::string target;
+        Sheet *sheet;
+        bool is_named; // the sheet, in the target
+        Range range;
+        bool is_gone;
+    };
+    std::vector<Link> links;
+};

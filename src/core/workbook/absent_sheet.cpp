@@ -336,7 +336,8 @@ void workbook_links_renamed(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     for (const Dependent *dep : outside_readers(wb))
-        sheet_set_dirty(dep->sheet, true);
+        if (!dependent_is_copy(dep))
+            sheet_set_dirty(dep->sheet, true);
     for (const Sheet *sheet : wb->sheets)
         if (sheet->deps)
             for (const QdlNamedExpr *nexpr : sheet->deps->names)

@@ -3,8 +3,10 @@
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
+#include "core/formula/unsaved_moves.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/kept_links.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/frozen_panes.h"
 #include "core/workbook/selection.h"
@@ -54,6 +56,7 @@ public:
     explicit Away(Sheet *sheet);
     ~Away();
     void bring_back();
+    void repair_references() const { references_repair(change); }
 
     size_t weight() const { return size; }
 
@@ -68,10 +71,10 @@ private:
     size_t size;
     FrozenPanesList panes;
     std::vector<Place> places;
-    std::vector<Ref<SheetObject>> objects;        // but for the buttons of filters, which belong to these
-    std::vector<SheetObject *> stacking;          // with them
-    std::vector<Dependent *> formulas;            // of its cells
-    std::vector<Owned<Cell, cell_destroy>> links; // copies of those that read other workbooks, which go on meanwhile
+    std::vector<Ref<SheetObject>> objects; // but for the buttons of filters, which belong to these
+    std::vector<SheetObject *> stacking;   // with them
+    std::vector<Dependent *> formulas;     // of its cells
+    KeptLinks links;                       // of them
 };
 
 KeptSheets::Away::Away(Sheet *sheet)
@@ -81,6 +84,7 @@ KeptSheets::Away::Away(Sheet *sheet)
     const size_t filled = sheet->cells.filled_pages * COLROW_SEGMENT_SIZE; // which hold no cells
     size = sheet->cells.count - filled + sheet_style_get_list(sheet, nullptr).size();
     change = sheet_readers_leave(sheet);
+    unsaved_deletion_note(sheet, change);
     workbook_sheet_leave(sheet, [this] { unlink(); });
     workbook_set_dirty(sheet->workbook, true);
 }
@@ -98,12 +102,11 @@ void KeptSheets::Away::unlink()
             (void)sheet_object_clear_sheet(so);
         }
     for (Dependent *dep : sheet_dependents(sheet)) {
-        if (dep->flags & DEPENDENT_GOES_INTERBOOK)
-            cell_copy_follow(links.emplace_back(cell_copy(reinterpret_cast<Cell *>(dep))).get(), sheet,
-                             DEPENDENT_SAVED_CELL);
+        links.add(reinterpret_cast<Cell *>(dep));
         dependent_unlink(dep);
         formulas.push_back(dep);
     }
+    links.follow();
     set_names_active(false);
     sheet->signature = SHEET_AWAY;
 }
@@ -119,9 +122,9 @@ void KeptSheets::Away::link()
 {
     sheet->signature = SHEET_SIGNATURE;
     set_names_active(true);
-    for (const auto &link : links)
-        dependent_set_expr(&sheet_cell_get(sheet, link->pos.col, link->pos.row)->base, link->base.expression);
     std::ranges::for_each(formulas, dependent_link);
+    links.stop_following();
+    links.restore();
     for (const Ref<SheetObject> &so : objects)
         (void)sheet_object_set_sheet(so.get(), sheet);
     sheet->sheet_objects = stacking;
@@ -136,7 +139,6 @@ void KeptSheets::Away::bring_back()
     workbook_sheet_attach_at(wb, sheet, place);
     return_to(sheet, places);
     frozen_panes_restore(sheet, panes);
-    references_repair(change);
     sheet_region_queue_recalc(sheet, nullptr);
     workbook_set_dirty(wb, true);
     sheet = nullptr;
@@ -147,6 +149,7 @@ KeptSheets::Away::~Away()
     if (!sheet)
         return;
     sheet->signature = SHEET_SIGNATURE;
+    set_names_active(true);
     sheet_destroy(sheet);
 }
 
@@ -166,8 +169,10 @@ void KeptSheets::take_away()
 
 bool KeptSheets::bring_back()
 {
-    for (; !away.empty(); away.pop_back())
-        away.back()->bring_back();
+    for (const auto &sheet : std::views::reverse(away))
+        sheet->bring_back();
+    for (; !away.empty(); away.pop_back()) // when all are there: they may refer to each other
+        away.back()->repair_references();
     return !sheets.empty();
 }
 

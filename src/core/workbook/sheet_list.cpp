@@ -5,6 +5,7 @@
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
+#include "core/style/hyperlink.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_control.h"
@@ -373,6 +374,7 @@ void workbook_sheet_rename(Workbook *wb, std::span<const SheetChange> changes)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     std::vector<Sheet *> renamed;
+    const CellLinks links(wb);
     for (const SheetChange &change : changes)
         if (Sheet *sheet = change.name ? sheet_there(wb, change.place) : nullptr) {
             renamed.push_back(sheet);
@@ -383,6 +385,7 @@ void workbook_sheet_rename(Workbook *wb, std::span<const SheetChange> changes)
     for (Sheet *sheet : wb->sheets)
         wb->sheet_hash[sheet->name_case_insensitive] = sheet;
     if (!renamed.empty()) {
+        links.write();
         workbook_links_renamed(wb);
         workbook_links_follow(wb);
     }

@@ -54,7 +54,7 @@ void workbook_forget_commands(Workbook *wb, bool is_undo, size_t kept)
         if (!is_undo) {
             workbook_forget_commands(other, false, newer); // what followed it would be redone on other cells
         } else {
-            if (std::shared_ptr<QdlCommand> rest = cmd->remainder())
+            if (std::shared_ptr<QdlCommand> rest = cmd->part_of_other_workbook())
                 *place = std::move(rest);
             else
                 theirs.erase(place);

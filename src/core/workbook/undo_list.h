@@ -9,6 +9,7 @@
 
 #include "base/outcome.h"
 #include "core/sheet/colrow.h"
+#include "core/sheet/kept_links.h"
 
 #include <memory>
 #include <optional>
@@ -60,6 +61,8 @@ struct QdlCommand {
     std::string descriptor;       // in the undo and redo lists
     std::vector<ChangedCells> changed_cells;
     std::optional<UnsavedMark> before; // when it was last run or undone, unless the other has cancelled that out
+    // Of the changed cells, before it was last run or undone: the engine gives them back at the next step.
+    std::optional<KeptLinks> links;
 
     virtual ~QdlCommand() = default;
     virtual size_t kept() const { return 0; } // cells, and what else there may be many of: command/kept_weight.h
@@ -70,7 +73,7 @@ struct QdlCommand {
     // The same again, on what is selected now, as a new command.
     virtual void repeat(WorkbookControl *wbc) const {}
     // Brings back what it took from the other workbook, and nothing else; null when there is nothing.
-    virtual std::shared_ptr<QdlCommand> remainder() { return nullptr; }
+    virtual std::shared_ptr<QdlCommand> part_of_other_workbook() { return nullptr; }
 };
 using CommandList = std::vector<std::shared_ptr<QdlCommand>>; // the newest first
 

@@ -7,12 +7,14 @@
 #include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
 #include "core/formula/name.h"
+#include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/workbook.h"
-#include "support/test_book.h"
+#include "support/command_input.h"
+#include "support/every_command.h"
 
 #include <gtest/gtest.h>
 
@@ -29,7 +31,19 @@ namespace
 {
 // What a person does in one of the two workbooks.
 struct Step {
-    enum Kind { INSERT_ROWS, DELETE_ROWS, INSERT_COLS, DELETE_COLS, CUT, TYPE, TYPE_NAME, TYPE_LINK, TYPE_SUM } kind;
+    enum Kind {
+        INSERT_ROWS,
+        DELETE_ROWS,
+        INSERT_COLS,
+        DELETE_COLS,
+        INSERT_CELLS,
+        DELETE_CELLS,
+        CUT,
+        TYPE,
+        TYPE_NAME,
+        TYPE_LINK,
+        TYPE_SUM
+    } kind;
     int book;
     Range range;
     CellPos to; // where cells are moved
@@ -103,6 +117,10 @@ public:
             return !refused(cmd_insert_cols(wbc, own, start.col, end.col - start.col + 1));
         case Step::DELETE_COLS:
             return !refused(cmd_delete_cols(wbc, own, start.col, end.col - start.col + 1));
+        case Step::INSERT_CELLS:
+            return !refused(cmd_shift_cols(wbc, own, start.col, end.col, start.row, 1));
+        case Step::DELETE_CELLS:
+            return !refused(cmd_shift_cols(wbc, own, start.col, end.col, start.row + 1, -1));
         case Step::CUT: {
             const QdlExprRelocateInfo move = {.origin = step.range,
                                               .origin_sheet = own,
@@ -176,7 +194,7 @@ private:
 static bool is_other_sum(const std::vector<Step> &history, const Step &step)
 {
     return step.kind == Step::TYPE_SUM && std::ranges::any_of(history, [&](const Step &earlier) {
-               return earlier.kind == Step::CUT && earlier.concerns(step.reads);
+               return earlier.kind >= Step::INSERT_CELLS && earlier.kind <= Step::CUT && earlier.concerns(step.reads);
            });
 }
 
@@ -274,6 +292,110 @@ static std::string link_to(const TestBook &book, const char *rest)
     return "[" + std::string(workbook_get_uri(book.wb)) + "]" + rest;
 }
 
+namespace
+{
+// The second one has links to the first.
+struct LinkedBooks {
+    TestBook prices, orders;
+
+    LinkedBooks() : prices(command_contents), orders(command_contents)
+    {
+        fill_for_commands(prices);
+        fill_for_commands(orders);
+        for (const char *place : {"A2", "C6", "A7"})
+            type(place, place);
+        type("B3", "A1:C3");
+        for (const TestBook *book : {&prices, &orders})
+            workbook_recalc(book->wb);
+    }
+    void type(const char *place, const std::string &read) const
+    {
+        const CellPos pos = area(place).start;
+        sheet_cell_set_text(sheet_cell_fetch(orders.sheet(), pos.col, pos.row),
+                            ("=SUM(" + link_to(prices, ("Data!" + read + ")").c_str())).c_str(), nullptr);
+    }
+    TestBook &book(bool is_orders) { return is_orders ? orders : prices; }
+
+    // What both hold, which is what they would hold if all were calculated anew.
+    std::string state() const
+    {
+        const auto look = [&] {
+            std::string all = snapshot(prices.wb) + "\n----\n" + snapshot(orders.wb);
+            for (const auto &[uri, name] :
+                 {std::pair(workbook_get_uri(prices.wb), "prices"), {workbook_get_uri(orders.wb), "orders"}})
+                for (size_t at; (at = all.find(uri)) != std::string::npos;)
+                    all.replace(at, strlen(uri), name);
+            return all;
+        };
+        const std::string shown = look();
+        workbook_recalc_all(prices.wb);
+        workbook_recalc_all(orders.wb);
+        EXPECT_EQ(look(), shown);
+        return shown;
+    }
+};
+} // namespace
+
+// Whatever is done in one workbook, and whatever moves in the other one since: an undo leaves what the other one did, and a redo
+// brings the rest back.
+TEST(Links, ComeBackWithEveryCommand)
+{
+    const struct {
+        const char *what;
+        void (*run)(TestBook &book);
+    } changes[] = {
+        {"insert a row", [](TestBook &book) { (void)cmd_insert_rows(book.wbc, book.sheet(), 1, 1); }},
+        {"delete a row", [](TestBook &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 1, 1); }},
+        {"insert cells", [](TestBook &book) { (void)cmd_shift_cols(book.wbc, book.sheet(), 0, 2, 1, 1); }},
+        {"delete cells", [](TestBook &book) { (void)cmd_shift_rows(book.wbc, book.sheet(), 1, 1, 1, -1); }},
+        {"cut",
+         [](TestBook &book) {
+             cut(book, "A1:A2");
+             paste(book, "F8");
+         }},
+        {"delete the sheet",
+         [](TestBook &book) {
+             SheetReorganisation change;
+             change.sheets.push_back({.place = 0, .is_deleted = true});
+             (void)cmd_reorganize_sheets(book.wbc, std::move(change));
+         }},
+        {"rename the sheet", [](TestBook &book) { (void)cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "Facts"); }},
+    };
+    for (const bool in_orders : {true, false}) {
+        std::vector<std::string> changed; // by each change alone
+        for (const auto &change : changes) {
+            LinkedBooks books;
+            change.run(books.book(!in_orders));
+            changed.push_back(books.state());
+        }
+        size_t i = 0;
+        for (const EveryCommand &command : every_command()) {
+            const size_t which = (i++ + in_orders) % std::size(changes);
+            SCOPED_TRACE(std::string(command.what) + " in " + (in_orders ? "orders" : "prices") + ", and " +
+                         changes[which].what + " in the other one");
+            LinkedBooks books;
+            TestBook &here = books.book(in_orders), &there = books.book(!in_orders);
+            command.run(here);
+            if (here.wb->undo_commands.empty())
+                continue; // it is refused here
+            const std::string done = books.state();
+            changes[which].run(there);
+            ASSERT_FALSE(there.wb->undo_commands.empty());
+            const std::string both = books.state();
+            command_undo(here.wbc);
+            EXPECT_EQ(books.state(), changed[which]);
+            command_redo(here.wbc);
+            EXPECT_EQ(books.state(), both);
+            command_undo(there.wbc);
+            EXPECT_EQ(books.state(), done);
+            command_undo(here.wbc);
+            command_redo(there.wbc);
+            command_redo(here.wbc);
+            EXPECT_EQ(books.state(), both);
+        }
+    }
+}
+
 TEST(Links, ComeBackWithTheirSheet)
 {
     TestBook prices("[List]\n5\n[Notes]"), orders("7");
@@ -287,6 +409,50 @@ TEST(Links, ComeBackWithTheirSheet)
     command_undo(prices.wbc);
     EXPECT_EQ(orders.value("B2"), "5");
     EXPECT_EQ(prices.value("List!B1"), "7");
+}
+
+TEST(Links, FindCellsAgainThatCameInAndWentMeanwhile)
+{
+    TestBook prices("3\n5\n7"), orders;
+    (void)cmd_shift_cols(prices.wbc, prices.sheet(), 0, 0, 1, 1);
+    prices.type("A2", "4");
+    orders.type("A1", ("=" + link_to(prices, "Sheet1!A2")).c_str());
+    for (int i = 0; i < 2; ++i)
+        command_undo(prices.wbc);
+    EXPECT_EQ(orders.value("A1"), "#REF!"); // and not 5, the neighbour
+    for (int i = 0; i < 2; ++i)
+        command_redo(prices.wbc);
+    EXPECT_EQ(orders.value("A1"), "4");
+}
+
+TEST(Links, MeanTheirOwnNameWhenTheyComeBack)
+{
+    TestBook budget("5"), other("7");
+    for (const TestBook *book : {&budget, &other}) {
+        const CellRef a1 = {book->sheet(), 0, 0, false, false};
+        const ParsePos scope = {{0, 0}, nullptr, book->wb};
+        expr_name_add(&scope, "rate", qdl_expr_new_cellref(&a1), nullptr, true);
+    }
+    budget.type("B1", "=rate*2");
+    cut(budget, "B1");
+    paste(other, "C1");
+    EXPECT_EQ(other.value("C1"), "14");
+    command_undo(other.wbc);
+    EXPECT_EQ(budget.entered("B1") + " " + budget.value("B1"), "=rate*2 10");
+}
+
+TEST(Links, OverSheetsAreCopiedWhileOneOfThemGoes)
+{
+    TestBook months("[Jan]\n1\n[Feb]\n2\n[Mar]\n3\n[Sum]\n=SUM(Jan:Mar!A1)");
+    (void)cmd_clone_sheet(months.wbc, months.sheet("Feb"));
+    wb_view_sheet_focus(months.wbv, months.sheet("Sum"));
+    copy(months, "A1");
+    command_undo(months.wbc);
+    months.type("Jan!A2", "a word"); // the copied sheet is gone for good
+    copy(months, "A1");
+    const PasteTarget pt = {months.sheet("Sum"), area("A2"), PASTE_ALL};
+    cmd_paste(months.wbc, &pt);
+    EXPECT_EQ(months.value("Sum!A2"), "0");
 }
 
 TEST(Links, SumTheSheetsThatLieBetweenByNow)

@@ -92,6 +92,26 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
     dependent_set_expr(&chart, nullptr);
 }
 
+// A name of one reads the other one; and what was done before can still be undone.
+TEST(ReorganizeSheets, BringsBackSheetsThatReferToEachOther)
+{
+    TestBook book("[Base]\n8\n[Work]\n[Third]");
+    ParsePos pp;
+    parse_pos_init_sheet(&pp, book.sheet("Work"));
+    cmd_define_name(book.wbc, "half", &pp, qdl_expr_parse_str_simple("Base!$A$1/2", &pp));
+    book.type("Work!A1", "=half");
+    SheetReorganisation change;
+    for (const int place : {0, 1})
+        change.sheets.push_back({.place = place, .is_deleted = true});
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("Work!A1"), "4");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("Work!A1"), "");
+    command_undo(book.wbc);
+    EXPECT_TRUE(book.wb->undo_commands.empty());
+}
+
 TEST(ReorganizeSheets, GivesBackNamesThatAreUsedOnOtherSheets)
 {
     TestBook book("[A]\n5\n[B]");

@@ -3,6 +3,7 @@
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
+#include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
 #include "core/formula/parser.h"
 #include "core/formula/rewrite.h"
@@ -302,4 +303,29 @@ TEST(Hyperlinks, GoToPlacesInTheWorkbook)
     EXPECT_FALSE(follow(g_type_from_name("QdlHLinkEMail"), "; rm -r ~"));
     EXPECT_THAT(book.wbc->errors.back(), testing::StartsWith("'; rm -r ~' can't be opened"));
     EXPECT_FALSE(follow(qdl_hlink_external_get_type(), "book.qdl"));
+}
+
+TEST(Hyperlinks, FollowTheCellsToWhichTheyLead)
+{
+    TestBook book("[March]\n1\n2\n3\n[List]");
+    const auto add = [&](const char *sheet, const char *target) {
+        auto *link = static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr));
+        qdl_hlink_set_target(link, target);
+        QdlStyle *style = mstyle_new();
+        mstyle_set_hlink(style, link);
+        const Range b1 = {{1, 0}, {1, 0}};
+        sheet_style_apply_range(book.sheet(sheet), &b1, style);
+        return link;
+    };
+    const QdlHLink *far = add("List", "March!A3"), *near = add("March", "A2:A3");
+    const auto targets = [&] { return std::string(qdl_hlink_get_target(far)) + " " + qdl_hlink_get_target(near); };
+    (void)cmd_insert_rows(book.wbc, book.sheet(), 2, 1);
+    EXPECT_EQ(targets(), "March!A4 A2:A4");
+    (void)cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "April 1");
+    EXPECT_EQ(targets(), "'April 1'!A4 A2:A4");
+    (void)cmd_delete_rows(book.wbc, book.sheet(), 3, 1);
+    EXPECT_EQ(targets(), "#REF! A2:A3");
+    for (int i = 0; i < 3; ++i)
+        command_undo(book.wbc);
+    EXPECT_EQ(targets(), "March!A3 A2:A3");
 }

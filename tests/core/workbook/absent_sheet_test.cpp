@@ -334,6 +334,24 @@ TEST_F(Links, ReadTheSavedCellsWhenChangesAreThrownAway)
     EXPECT_EQ(reader.value("A5"), "3"); // its deletion had been undone
 }
 
+TEST_F(Links, ReadTheSheetThatWasSavedInPlaceOfADeletedOne)
+{
+    auto book = std::make_unique<TestBook>("[List]\n5");
+    save(*book, prices);
+    TestBook reader;
+    (void)cmd_clone_sheet(book->wbc, book->sheet());
+    SheetReorganisation change;
+    change.sheets.push_back({.place = 0, .is_deleted = true});
+    (void)cmd_reorganize_sheets(book->wbc, std::move(change));
+    (void)cmd_rename_sheet(book->wbc, book->sheet(), nullptr, "List");
+    save(*book, prices);
+    reader.type("A1", formula("List!A1").c_str());
+    book.reset();
+    EXPECT_EQ(reader.value("A1"), "#REF!");
+    const auto opened = open(prices);
+    EXPECT_EQ(reader.value("A1"), "5");
+}
+
 TEST_F(Links, AreShownWithPresentNames)
 {
     TestBook reader, book("5");
