@@ -1,5 +1,6 @@
 #include "core/format/captured_date.h"
 
+#include "base/text.h"
 #include "core/format/calendar_names.h"
 #include "core/value/date.h"
 
@@ -10,11 +11,13 @@
 
 static int month_named(const std::string &text, CalendarNames list)
 {
-    const auto folded = [](const char *name) { return std::string(OwnedText(g_utf8_casefold(name, -1)).get()); };
-    const std::string wanted = folded(text.c_str());
+    const auto folded = [](std::string_view name) {
+        return text_casefold(name.substr(0, name.size() - name.ends_with('.'))); // "Dez." is as good as "Dez"
+    };
     for (int i = 0; i < 12; ++i)
-        for (const char *name : {calendar_name_in_english(list, i), calendar_name(list, i).c_str()})
-            if (folded(name) == wanted)
+        for (const std::string_view name :
+             {std::string_view(calendar_name_in_english(list, i)), std::string_view(calendar_name(list, i))})
+            if (folded(name) == folded(text))
                 return i + 1;
     return 0;
 }

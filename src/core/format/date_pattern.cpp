@@ -47,7 +47,9 @@ void PatternBuilder::names(CalendarNames list, CaptureKind kind)
 {
     text += '(';
     for (int i = 0; i < calendar_names_count(list); ++i) {
-        const std::string &own = calendar_name(list, i);
+        std::string own = calendar_name(list, i);
+        if (list == SHORT_MONTH_NAMES && own.ends_with('.'))
+            own.pop_back();
         const char *english = calendar_name_in_english(list, i);
         quadrel_regexp_quote(text, own.c_str());
         text += '|';
@@ -55,6 +57,8 @@ void PatternBuilder::names(CalendarNames list, CaptureKind kind)
             (text += english) += '|';
     }
     text.back() = ')';
+    if (list == SHORT_MONTH_NAMES)
+        text += "\\.?"; // "24. Dez. 2026"
     pattern.kinds.push_back(kind);
 }
 
@@ -78,7 +82,7 @@ bool PatternBuilder::date_or_time(const FormatPiece &piece)
     case FormatPieceKind::YEAR:
         if (run == 4)
             capture("([0-9][0-9][0-9][0-9])", CAPTURE_YEAR4);
-        else if (before.all == ".") // "1.2.3" is the number of a chapter
+        else if (before.all == "." || before.all == " ") // "1.2.3" is the number of a chapter, "May 5" a day
             capture("([0-9][0-9])", CAPTURE_YEAR2);
         else
             capture(ONE_OR_TWO, CAPTURE_YEAR2);
@@ -116,8 +120,11 @@ bool PatternBuilder::date_or_time(const FormatPiece &piece)
         }
         return true;
     case FormatPieceKind::HALF_OF_DAY:
-        if (g_ascii_tolower(piece.inside[0]) == 'a')
-            capture("([Aa]|[Pp])[Mm]?", CAPTURE_AMPM);
+        if (text.ends_with(SPACE))
+            text += '?';                             // "7:30pm"
+        if (g_ascii_tolower(piece.inside[0]) == 'a') // "7 a" may be a house
+            capture(std::ranges::count(pattern.kinds, CAPTURE_MINUTE) ? "([Aa]|[Pp])[Mm]?" : "([Aa]|[Pp])[Mm]",
+                    CAPTURE_AMPM);
         return true;
     default:
         g_return_val_if_reached(false);

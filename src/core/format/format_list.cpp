@@ -42,9 +42,9 @@ static std::vector<std::string> date_formats(bool month_first)
 {
     static const char *const by_order[][2] = {{"m/d/yy", "d/m/yy"},
                                               {"m/d/yyyy", "d/m/yyyy"},
-                                              {"d-mmm-yy", "mmm-d-yy"},
-                                              {"d-mmm-yyyy", "mmm-d-yyyy"},
-                                              {"d-mmm", "mmm-d"},
+                                              {"d-mmm-yy", "d-mmm-yy"},
+                                              {"d-mmm-yyyy", "d-mmm-yyyy"},
+                                              {"d-mmm", "d-mmm"},
                                               {"mm-d", "d-mm"},
                                               {"mmm/d", "d/mmm"},
                                               {"mm/d", "d/mm"},
@@ -84,8 +84,8 @@ static std::string home_date_format()
         if (*p == '%') {
             p += strspn(p + 1, "-_0EO") + 1; // how it is filled up
             const auto *code = std::ranges::find(codes, *p, [](const auto &c) { return c.letter; });
-            if (code == std::end(codes))
-                return "";
+            if (code == std::end(codes)) // it writes names: "24. des. 2026", and people "24.12.2026"
+                return strchr(format_home_date(), '.') && !format_month_before_day() ? "dd.mm.yyyy" : "";
             format += code->code;
         } else if (strchr(" .:/-", *p)) {
             format += *p;

@@ -108,12 +108,26 @@ const char *format_home_date()
     return date && !strcmp(date, "%Y-%m-%d") && format_is_german() ? "%d.%m.%Y" : date;
 }
 
+// The first of these letters that strftime would replace by a part of the date, or 0.
+static char first_code(const char *format, const char *codes)
+{
+    while ((format = strchr(format, '%'))) {
+        format += 1 + strspn(format + 1, "-_0EO"); // how it is filled up
+        if (!*format || strchr(codes, *format))
+            return *format;
+    }
+    return 0;
+}
+
 bool format_month_before_day()
 {
     if (!month_first) {
-        const char *order = format_home_date();
-        const char *letter = order ? strpbrk(order, "dDmM") : nullptr;
-        month_first = !letter || g_ascii_tolower(*letter) == 'm';
+        // Where the year comes first, the day or the month does in "3/4": as in dates with names. Canadians with an American
+        // clock have American days, too.
+        const char *date = format_home_date(), *with_names = nl_langinfo(D_T_FMT);
+        const bool has_year_first = strchr("yYF", first_code(date, "yYFdembBh"));
+        const char first = first_code(has_year_first && !strstr(with_names, "%r") ? with_names : date, "dembBh");
+        month_first = first != 'd' && first != 'e';
     }
     return *month_first;
 }

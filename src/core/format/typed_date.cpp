@@ -65,13 +65,24 @@ struct Matcher {
 
 static std::vector<Matcher> matchers;
 
-// What is written besides what people are offered: by other programs, in America, and by other countries.
-static constexpr const char *foreign_formats[] = {"yyyy-mm-dd hh:mm", "yyyy-mm-dd hh:mm:ss", "[h]:mm:ss.000",
-                                                  "yyyy-mm-dd hh:mm:ss.000"},
-                            *american_formats[] = {"mmmm d, yyyy",        "mmm d, yyyy",       "d mmm yyyy",
-                                                   "m/d/yyyy h:mm AM/PM", "m/d/yy h:mm AM/PM", "m/d/yyyy h:mm:ss AM/PM",
-                                                   "m/d/yyyy h:mm:ss"},
-                            *other_formats[] = {"d-mmm-yyyy", "d-mmm-yy", "d mmm yyyy", "dd.mm.yyyy"};
+// What is written besides what people are offered: everywhere, where the month comes first, and elsewhere.
+static constexpr const char *common_formats[] = {"yyyy-mm-dd hh:mm",
+                                                 "yyyy-mm-dd hh:mm:ss",
+                                                 "yyyy-mm-dd hh:mm:ss.000",
+                                                 "h:mm:ss.000",
+                                                 "[h]:mm:ss.000",
+                                                 "h AM/PM",
+                                                 "d mmm yyyy",
+                                                 "d mmmm yyyy",
+                                                 "d mmm",
+                                                 "d mmmm",
+                                                 "mmm yyyy",
+                                                 "mmmm yyyy",
+                                                 "mmmm d, yyyy",
+                                                 "mmm d, yyyy"},
+                            *month_first_formats[] = {"mmmm d", "mmm d"},
+                            *day_first_formats[] = {"d. mmm yyyy", "d. mmmm yyyy", "d. mmm", "d. mmmm",
+                                                    "mmm yy",      "mmmm yy",      "mmmm d", "mmm d"};
 
 // All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
 static struct {
@@ -102,20 +113,14 @@ void typed_dates_init()
             }
         }
     }
-    const auto add = [](const std::string &text) {
-        matchers.push_back({OwnedFormat(style_format_new_XL(text.c_str(), false)), {}});
-    };
-    std::ranges::for_each(foreign_formats, add);
-    if (const HomeFormats &home = cell_formats_home(); home.date.empty()) {
-        std::ranges::for_each(american_formats, add);
-    } else {
-        std::ranges::for_each(other_formats, add);
-        const std::string time = home.time.empty() ? "h:mm" : home.time;
-        add(home.date + " " + time + ":ss");
-        if (const size_t year = home.date.find("yyyy"); year != std::string::npos)
-            for (const char *seconds : {"", ":ss"})
-                add(std::string(home.date).erase(year, 2) + " " + time + seconds);
-    }
+    const auto add = [](const char *text) { matchers.push_back({OwnedFormat(style_format_new_XL(text, false)), {}}); };
+    std::ranges::for_each(common_formats, add);
+    if (!cell_formats_home().date.empty()) // not in America
+        add("dd.mm.yyyy");
+    if (format_month_before_day())
+        std::ranges::for_each(month_first_formats, add);
+    else
+        std::ranges::for_each(day_first_formats, add);
 }
 
 void typed_dates_finish()
@@ -166,10 +171,33 @@ static Value *read_by(const Matcher &matcher, const char *text, const QdlDateCon
     return value;
 }
 
-Value *read_date(const char *text, const QdlDateConventions *date_conv)
+static Value *read_one(const char *text, const QdlDateConventions *date_conv)
 {
     for (size_t i = first_matcher(text); i < matchers.size(); ++i)
         if (Value *value = read_by(matchers[i], text, date_conv))
             return value;
     return nullptr;
+}
+
+// A day in any of its forms with a time in any of its own.
+static Value *read_both(const std::string &text, const QdlDateConventions *date_conv)
+{
+    const size_t blank = text.rfind(' ', text.find(':'));
+    if (blank == std::string::npos || text.find(':') == std::string::npos)
+        return nullptr;
+    const OwnedValue day(read_one(text.substr(0, blank).c_str(), date_conv)),
+        time(day ? read_one(text.substr(blank + 1).c_str(), date_conv) : nullptr);
+    if (!time || !style_format_is_date(day->fmt) || day->fmt->sections.front().has_time ||
+        style_format_is_date(time->fmt) || time->fmt->sections.front().elapsed_time)
+        return nullptr;
+    const OwnedFormat both(style_format_new_XL((day->fmt->format + " " + time->fmt->format).c_str(), false));
+    Value *value = value_new_float(value_get_as_float(day.get()) + value_get_as_float(time.get()));
+    value_set_fmt(value, both.get());
+    return value;
+}
+
+Value *read_date(const char *text, const QdlDateConventions *date_conv)
+{
+    Value *value = read_one(text, date_conv);
+    return value ? value : read_both(text, date_conv);
 }
