@@ -81,8 +81,12 @@ static void read_condition(std::string_view group, FormatSection &section)
 static void read_section(FormatReader &reader, FormatSection &section)
 {
     const char *begin = nullptr;
+    bool shows_number = false;
     for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
         bool consumed = false;
+        shows_number |= piece.kind == FormatPieceKind::DIGITS || piece.kind == FormatPieceKind::GENERAL ||
+                        piece.kind == FormatPieceKind::VALUE || piece.kind == FormatPieceKind::EXPONENT ||
+                        piece.elapsed;
         switch (piece.kind) {
         case FormatPieceKind::CONDITION:
             read_condition(piece.inside, section);
@@ -124,7 +128,8 @@ static void read_section(FormatReader &reader, FormatSection &section)
         section.format.assign(begin, reader.place());
     else if (section.color || section.restriction_type != RESTRICT_NONE)
         section.format = "General";
-    section.suppress_minus |= section.has_date || section.want_am_pm; // there are no days before the first one
+    section.suppress_minus |= section.has_date || section.want_am_pm || // there are no days before the first one
+                              !(shows_number || section.has_time);
 }
 
 static std::vector<FormatSection> read_sections(const char *text)

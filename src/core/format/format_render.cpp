@@ -680,13 +680,14 @@ static bool section_applies(const FormatSection &section, const Value *value)
     }
 }
 
-// The section for numbers that fit none: the last ordinary one, as people write "[=1]0 day;0 days".
+// The section for numbers that fit none: the last ordinary one, as people write "[=1]0 day;0 days". Null where all are for
+// some numbers alone: "[Red][<4]General" says nothing about 5.
 static const FormatSection *section_for_others(const StyleFormat *fmt)
 {
     for (size_t i = std::min<size_t>(fmt->sections.size(), 3); i-- > 0;)
         if (!fmt->sections[i].has_condition)
             return &fmt->sections[i];
-    return fmt->sections.empty() ? nullptr : &fmt->sections.front();
+    return nullptr;
 }
 
 // Null: the value has its plain form.
@@ -729,12 +730,17 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
         renderer.render();
         if (x >= 0 || !renderer.shows_zeros_alone())
             return;
-        str.resize(begin); // "0.00", not "-0.00" nor "(0.00)" in red
-        if (color)
-            style_color_unref(*color);
+        // "0.00", not "-0.00" nor "(0.00)" in red; and like a nought where that is a number, too: "+0.00" would be a rise
         number.type = VALUE_FLOAT;
-        number.v_float = -x;
-        format_value_gstring(str, fmt, &number, color, col_width, date_conv);
+        for (const double unsigned_number : {0., -x}) {
+            str.resize(begin);
+            if (color)
+                style_color_unref(*color);
+            number.v_float = unsigned_number;
+            format_value_gstring(str, fmt, &number, color, col_width, date_conv);
+            if (str.find('0', begin) != std::string::npos)
+                return;
+        }
     };
     switch (value->type) {
     case VALUE_EMPTY:

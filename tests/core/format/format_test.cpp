@@ -81,6 +81,9 @@ TEST(NumberFormat, ShowsNumbers)
         {-0.004, "0.0%", "-0.4%"},
         {-0.4, "\"owned\";\"owed\"", "owed"},
         {-1e-12, "[h]:mm", "0:00"},
+        {-0.0004, "+0.0%;-0.0%;0.0%", "0.0%"}, // no rise
+        {5.77, "[<4]\"weak\"", "5.77"},
+        {-3, "[<10]\"cold\";\"warm\"", "cold"},
         {1.999, "# ?/4", "2    "},
         {0.96, "?/?", "1/1"},
         {5551234567, "(000) 000-0000", "(555) 123-4567"},
@@ -151,6 +154,17 @@ TEST(NumberFormat, GeneralFitsTheWidth)
     };
     for (const auto &c : cases)
         EXPECT_EQ(shown(c.number, "General", c.width), c.text) << c.number << " in " << c.width;
+}
+
+TEST(NumberFormat, OnlyNumbersThatAreMeantHaveTheColour)
+{
+    const OwnedFormat marks = format_of("[Red][<4]General");
+    for (const int mark : {3, 4}) {
+        StyleColor *color = nullptr;
+        EXPECT_EQ(format_value(marks.get(), OwnedValue(value_new_int(mark)).get(), &color, -1, nullptr),
+                  std::to_string(mark));
+        EXPECT_EQ(OwnedColor(color) != nullptr, mark < 4);
+    }
 }
 
 TEST(NumberFormat, SplitsSections)
