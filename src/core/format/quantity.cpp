@@ -38,7 +38,7 @@ constexpr Rule rules[] = {
     {TOTAL, NUMBERS, DAYS, NUMBER}, // a sum of days is none
     {ADD, TIMES, TIMES, DURATION},
     {ADD, DAYS, TIMES, MOMENT},
-    {SUBTRACT, TIMES, TIMES, DURATION},
+    {SUBTRACT, NUMBERS | TIMES, TIMES, DURATION}, // also "-A1" and "1-A1", the rest of the day
     {SUBTRACT, MOMENTS, MOMENTS, DURATION},
     {SUBTRACT, NUMBERS | DAYS, DAYS, NUMBER},
     {SUBTRACT, DAYS, TIMES, MOMENT},

@@ -288,7 +288,7 @@ static Result eval_sign(QdlExprOp op, const Value *v, const EvalPos *pos)
                     : v->type == VALUE_FLOAT || negated > INT_MAX ? Result(Result::REAL, negated)
                                                                   : Result(Result::INTEGER, negated);
     StyleFormat *fmt = op == QDL_EXPR_OP_PERCENTAGE ? style_format_default_percentage() : v->fmt;
-    if (!fmt)
+    if (!fmt || style_format_is_date(fmt)) // there is no day before the first one
         return result;
     Value *formatted = result.release();
     value_set_fmt(formatted, fmt);
