@@ -1,13 +1,11 @@
 #include "dialogs/dialogs.h"
 
-#include "core/command/question.h"
 #include "core/workbook/sheet_view.h"
 #include "dialogs/stf/import_wizard.h"
 #include "gui/sheet_control_gui.h"
 #include "objects/comment_view.h"
 #include "objects/control.h"
 #include "objects/drawing.h"
-#include "widgets/dialog.h"
 
 void dialogs_init()
 {
@@ -28,10 +26,6 @@ void dialogs_init()
         .hyperlink = [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); },
     };
     stf_set_wizards({stf_dialog, stf_export_dialog});
-    command_ask = [](WorkbookControl *wbc, const char *question) {
-        return !IS_WORKBOOK_CONTROL_GUI(wbc) ||
-               quadrel_dialog_question_yes_no(wbcg_toplevel(static_cast<WorkbookControlGUI *>(wbc)), question, true);
-    };
     comment_view_edit = [](SheetControl *sc, const CellPos *pos) {
         if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
             dialog_cell_comment(wbcg, sc->sheet, pos);

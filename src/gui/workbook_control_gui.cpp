@@ -1,6 +1,7 @@
 #include "gui/workbook_control_gui.h"
 
 #include "core/command/cmd_workbook.h"
+#include "core/command/question.h"
 #include "core/io/cmd_context.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/application.h"
@@ -293,6 +294,10 @@ static void workbook_control_gui_fill(WorkbookControlGUIClass *klass)
         x_request_clipboard(WORKBOOK_CONTROL_GUI(wbc), pt);
     };
     klass->validation_msg = wbcg_validation_msg;
+    command_ask = [](WorkbookControl *wbc, const char *question) {
+        return !IS_WORKBOOK_CONTROL_GUI(wbc) ||
+               quadrel_dialog_question_yes_no(wbcg_toplevel(WORKBOOK_CONTROL_GUI(wbc)), question, true);
+    };
     sheet_tabs_fill(klass);
     menu_state_fill(klass);
 }

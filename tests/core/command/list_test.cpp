@@ -89,6 +89,16 @@ TEST_F(List, WholeColumnsArePastedWhateverIsHidden)
     }
 }
 
+TEST_F(List, AColumnIsMovedWithItsHiddenCells)
+{
+    const std::string before = snapshot(book.wb);
+    cut(book, "C1:C65536");
+    paste(book, "F1");
+    EXPECT_EQ(cells("C3 F2 F3 F4 F5"), " 10 20 30 60");
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
 TEST_F(List, LinksLeadToNoHiddenRow)
 {
     const Ref<QdlHLink> link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr)));
