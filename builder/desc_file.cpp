@@ -47,21 +47,6 @@ private:
     int depth = 0;
 };
 
-// Comments stay with the record that comes next, or behind the last one.
-class Remarks {
-public:
-    bool take(const Line &line, bool is_remark)
-    {
-        if (is_remark)
-            waiting += line.whole;
-        return is_remark;
-    }
-    std::string give() { return std::exchange(waiting, {}); }
-
-private:
-    std::string waiting;
-};
-
 struct Reports {
     std::string &text;
 
@@ -139,6 +124,28 @@ static std::vector<std::span<const Line>> sections(const std::vector<Line> &line
     }
     return found;
 }
+
+namespace
+{
+// Comments stay with the record that comes next, or behind the last one.
+class Remarks {
+public:
+    bool take(const Line &line, bool is_remark)
+    {
+        // Without its "End" a section goes on in the next one, whose comments those are.
+        is_over |= std::ranges::any_of(openings, [&](const char *words) { return is_line(line, words); });
+        if (is_over || !is_remark)
+            return false;
+        waiting += line.whole;
+        return true;
+    }
+    std::string give() { return std::exchange(waiting, {}); }
+
+private:
+    std::string waiting;
+    bool is_over = false;
+};
+} // namespace
 
 // Lines without a depth say nothing within a section. Where a record could stand there are comments, too, but a name can begin
 // with the same letter.
