@@ -140,6 +140,7 @@ public:
         return true;
     }
     std::string give() { return std::exchange(waiting, {}); }
+    void open_section() { is_over = false; } // behind the last record of one is before the first of the next
 
 private:
     std::string waiting;
@@ -217,11 +218,13 @@ static bool is_remark_on_field(const Line &line)
 
 static void read_tables(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
+    Remarks remarks;
+    std::string *behind = &file.remarks[TABLES]; // the last record
     for (const auto section : sections(lines, TABLES)) {
         table *last_table = nullptr;
         field *last_field = nullptr;
         OtherLines others;
-        Remarks remarks;
+        remarks.open_section();
         for (const Line &line : section) {
             if (remarks.take(line, is_remark(line, 2) || is_remark_on_field(line)))
                 continue;
@@ -245,8 +248,10 @@ static void read_tables(const std::vector<Line> &lines, file_s &file, Reports &r
                 others.keep(line, last_field->other_lines);
             }
         }
-        (last_field ? last_field->other_lines : file.remarks[TABLES]) += remarks.give();
+        if (last_field)
+            behind = &last_field->other_lines;
     }
+    *behind += remarks.give();
 }
 
 // Adds the kinds of one "viewable as" line. The dot that ends the list goes with the last one's last character.
@@ -265,12 +270,14 @@ static void read_view_kinds(std::string_view list, std::vector<std::string> &kin
 static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
     const std::string_view viewable = "viewable as";
+    Remarks remarks;
+    std::string *behind = &file.remarks[SUBTABLES]; // the last record
     for (const auto section : sections(lines, SUBTABLES)) {
         subtable *last = nullptr;
         subfield *last_subfield = nullptr;
         bool default_kind = false, in_fields = false;
         OtherLines others;
-        Remarks remarks;
+        remarks.open_section();
         for (const Line &line : section) {
             if (remarks.take(line, is_remark(line, 3)))
                 continue;
@@ -317,10 +324,10 @@ static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports
                 others.keep(line, last->other_lines);
             }
         }
-        (last_subfield ? last_subfield->other_lines
-         : last        ? last->other_lines
-                       : file.remarks[SUBTABLES]) += remarks.give();
+        if (last)
+            behind = last_subfield ? &last_subfield->other_lines : &last->other_lines;
     }
+    *behind += remarks.give();
 }
 
 static std::string read_lines(const std::vector<Line> &lines, Section section)
@@ -335,11 +342,13 @@ static std::string read_lines(const std::vector<Line> &lines, Section section)
 
 static void read_locations(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
+    Remarks remarks;
+    std::string *behind = &file.remarks[LOCATIONS]; // the last record
     for (const auto section : sections(lines, LOCATIONS)) {
         tlocation *block = nullptr;
         location *last = nullptr;
         OtherLines others;
-        Remarks remarks;
+        remarks.open_section();
         for (const Line &line : section) {
             if (remarks.take(line, is_remark(line, 2)))
                 continue;
@@ -371,8 +380,10 @@ static void read_locations(const std::vector<Line> &lines, file_s &file, Reports
                 others.keep(line, last->other_lines);
             }
         }
-        (last ? last->other_lines : file.remarks[LOCATIONS]) += remarks.give();
+        if (last)
+            behind = &last->other_lines;
     }
+    *behind += remarks.give();
 }
 
 static const char main_group[] = "Main window";
@@ -550,7 +561,12 @@ static void write_table(std::string &text, const table &table)
 
 static void write_subfield(std::string &text, const subfield &subfield)
 {
-    text.append(subfield.remarks).append("\t\t\t").append(subfield.name).append(":").append(subfield.alias).append("\n");
+    text.append(subfield.remarks)
+        .append("\t\t\t")
+        .append(subfield.name)
+        .append(":")
+        .append(subfield.alias)
+        .append("\n");
     write_translations(text, "\t\t\t\t", subfield.i18n, subfield.descriptions);
     text += subfield.other_lines;
 }
@@ -607,7 +623,10 @@ static void write_location(std::string &text, const location &location)
     const char *format = prop_get(location.properties, "FORMAT");
     const char *reread = prop_get(location.properties, "REREAD");
     const char *read_only = prop_get(location.properties, "READONLY");
-    text.append(location.remarks).append("\t\t").append(trimmed(location.path)).append("\n"); // a pasted TAB would change the depth
+    text.append(location.remarks)
+        .append("\t\t")
+        .append(trimmed(location.path))
+        .append("\n"); // a pasted TAB would change the depth
     write_property(text, "format", format && !is(format, data_formats.front().key) ? format : nullptr);
     write_property(text, "reread", reread && g_ascii_strtod(reread, nullptr) > 0 ? reread : nullptr);
     write_property(text, "read-only", read_only && is(read_only, "YES") ? read_only : nullptr);

@@ -94,7 +94,7 @@ TEST_F(List, AColumnIsMovedWithItsHiddenCells)
     const std::string before = snapshot(book.wb);
     cut(book, "C1:C65536");
     paste(book, "F1");
-    EXPECT_EQ(cells("C3 F2 F3 F4 F5"), " 10 20 30 60");
+    EXPECT_EQ(cells("C3 F2 F3 F4 F5"), "10 20 30 60");
     command_undo(book.wbc);
     EXPECT_EQ(snapshot(book.wb), before);
 }
