@@ -580,6 +580,13 @@ static bool is_as_it_was(const CellEditing &edit, const Cell *cell, const std::s
     return cell_is_number(cell) && cell_get_format(cell)->family != FMT_TEXT && !edit.is_changed;
 }
 
+// At the end of the text, none of which the next letter replaces.
+static void go_on_editing(WorkbookControlGUI *wbcg)
+{
+    wbcg_edit_take_keys_back(wbcg);
+    gtk_editable_set_position(GTK_EDITABLE(wbcg_get_entry(wbcg)), -1);
+}
+
 static void refuse_lost_cell(WorkbookControlGUI *wbcg, bool *showed_dialog)
 {
     if (showed_dialog)
@@ -588,7 +595,7 @@ static void refuse_lost_cell(WorkbookControlGUI *wbcg, bool *showed_dialog)
                            _("The cell into which you are typing was deleted, overwritten or moved away in another "
                              "window.\n\n"
                              "Undo that to get it back, or copy the text and press Escape."));
-    gtk_window_set_focus(wbcg_toplevel(wbcg), GTK_WIDGET(wbcg_get_entry(wbcg)));
+    go_on_editing(wbcg);
 }
 
 static bool reads_itself(const Cell *cell, Sheet *sheet)
@@ -651,7 +658,7 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
         if (status != VALIDATION_STATUS_INVALID_EDIT)
             return true;
     }
-    gtk_window_set_focus(wbcg_toplevel(wbcg), GTK_WIDGET(wbcg_get_entry(wbcg)));
+    go_on_editing(wbcg);
     return false;
 }
 

@@ -297,6 +297,15 @@ static Outcome paste(WorkbookControlGUI *wbcg, const PasteRequest &request, Cell
 
 static void contents_arrived(GtkClipboard *clipboard, GtkSelectionData *selection_data, gpointer data);
 
+// To ask how a text of several lines is meant.
+static bool opens_dialog(const GtkSelectionData *contents)
+{
+    const OwnedText target(gdk_atom_name(gtk_selection_data_get_target(contents)));
+    const int length = gtk_selection_data_get_length(contents);
+    return length > 0 && std::ranges::find(text_targets, std::string_view(target.get())) != std::end(text_targets) &&
+           memchr(gtk_selection_data_get_data(contents), '\n', size_t(length));
+}
+
 static gboolean paste_when_quiet(void *data)
 {
     const auto *paste = static_cast<PasteRequest *>(data);
@@ -313,6 +322,8 @@ static void contents_arrived(GtkClipboard *clipboard, GtkSelectionData *selectio
     const Ref wbcg(static_cast<WorkbookControlGUI *>(g_weak_ref_get(&paste->control)));
     if (!wbcg || !IS_SHEET(paste->pt.sheet))
         return;
+    if (opens_dialog(selection_data) && paste->typed_ahead.has_keys()) // which isn't for them
+        paste->typed_ahead.end();
     if (paste->typed_ahead.has_ended() && somebody_types()) {
         paste->contents.reset(gtk_selection_data_copy(selection_data));
         g_timeout_add(500, paste_when_quiet, paste.release());

@@ -30,6 +30,8 @@ static void pass_on(GdkEvent *event, void *)
 {
     GtkWidget *widget = gtk_get_event_widget(event), *toplevel = widget ? gtk_widget_get_toplevel(widget) : nullptr;
     GtkWindow *window = GTK_IS_WINDOW(toplevel) ? GTK_WINDOW(toplevel) : nullptr;
+    if (event->type == GDK_KEY_PRESS)
+        last_key = g_get_monotonic_time();
     if (std::ranges::any_of(holding, [&](HeldInput *held) { return held->takes(window, event); }))
         return;
     switch (event->type) {
@@ -41,8 +43,6 @@ static void pass_on(GdkEvent *event, void *)
         next.latest = 0;
         break;
     case GDK_KEY_PRESS:
-        last_key = g_get_monotonic_time();
-        [[fallthrough]];
     case GDK_KEY_RELEASE:
         if (is_on_screen(next.window.get()) && (window || !widget) &&
             (!is_on_screen(window) || (is_on_its_way() && gtk_window_get_window_type(window) == GTK_WINDOW_TOPLEVEL)))
@@ -164,6 +164,11 @@ bool HeldInput::takes(GtkWindow *at, const GdkEvent *event)
         return false;
     events.emplace_back(gdk_event_copy(event));
     return true;
+}
+
+bool HeldInput::has_keys() const
+{
+    return std::ranges::any_of(events, [](const OwnedEvent &event) { return event->type == GDK_KEY_PRESS; });
 }
 
 void HeldInput::end()

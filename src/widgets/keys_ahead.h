@@ -30,6 +30,7 @@ public:
 
     void begin_work() { limit.stop(); }
     bool has_ended() const { return !window; }
+    bool has_keys() const;
     void end(); // what has waited comes before what is typed next
     bool takes(GtkWindow *at, const GdkEvent *event);
 

@@ -84,7 +84,8 @@ TEST(Editing, KeepsTheTextAfterEveryRefusal)
         window.type("=A3+1");
         answer_next(GTK_RESPONSE_OK);
         window.key(GDK_KEY_Return, held);
-        EXPECT_EQ(window.edit_line(), "=A3+1") << cell;
+        window.type("0");
+        EXPECT_EQ(window.edit_line(), "=A3+10") << cell;
         EXPECT_TRUE(wbcg_is_editing(window.wbcg)) << cell;
         window.key(GDK_KEY_Escape);
     }
