@@ -188,6 +188,7 @@ TEST(Keyboard, WaitsForWhatIsPasted)
     hands.key(GDK_KEY_v, GDK_CONTROL_MASK);
     EXPECT_TRUE(hands.wait_for([&] { return window.book.value("A2") == "total"; }));
     EXPECT_EQ(window.book.value("A1") + window.selection(), "pears$A$3");
+    gtk_clipboard_clear(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD));
 }
 
 TEST(Keyboard, IsForTheDialogThatTakesNoRanges)
