@@ -4,7 +4,6 @@
 #include "support/private_display.h"
 
 #include <X11/XKBlib.h>
-#include <X11/Xatom.h>
 #include <X11/extensions/XTest.h>
 #include <gdk/gdkkeysyms.h>
 #include <gtest/gtest.h>
@@ -24,16 +23,30 @@ void let_watch()
         run_for(g_ascii_strtod(seconds, nullptr));
 }
 
-static bool is_managed(Display *display)
+static bool has_property(Display *display, Window window, const char *name)
 {
     Atom type;
     int format;
     unsigned long count = 0, left;
     unsigned char *data = nullptr;
-    XGetWindowProperty(display, DefaultRootWindow(display), XInternAtom(display, "_NET_SUPPORTING_WM_CHECK", False), 0,
-                       1, False, XA_WINDOW, &type, &format, &count, &left, &data);
+    XGetWindowProperty(display, window, XInternAtom(display, name, False), 0, 1, False, AnyPropertyType, &type, &format,
+                       &count, &left, &data);
     XFree(data);
     return count > 0;
+}
+
+// A window manager tells that it is there long before it looks after windows: on a busy machine many seconds.
+static bool looks_after_windows(Display *display)
+{
+    const Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 9, 9, 0, 0, 0);
+    XMapWindow(display, window);
+    const gint64 latest = g_get_monotonic_time() + 60 * G_USEC_PER_SEC;
+    while (!has_property(display, window, "WM_STATE") && g_get_monotonic_time() < latest)
+        g_usleep(5000);
+    const bool is_looked_after = has_property(display, window, "WM_STATE");
+    XDestroyWindow(display, window);
+    XSync(display, False);
+    return is_looked_after;
 }
 
 static void start_window_manager()
@@ -53,11 +66,9 @@ Hands::Hands()
     display = XOpenDisplay(nullptr);
     if (!display)
         abort();
-    if (!is_managed(display))
+    if (!has_property(display, DefaultRootWindow(display), "_NET_SUPPORTING_WM_CHECK"))
         start_window_manager();
-    for (int i = 0; i < 1000 && !is_managed(display); ++i)
-        g_usleep(5000);
-    EXPECT_TRUE(is_managed(display));
+    EXPECT_TRUE(looks_after_windows(display));
     current = this;
 }
 
