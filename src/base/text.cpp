@@ -8,6 +8,7 @@
 #include <cstdarg>
 #include <cstdint>
 #include <cstring>
+#include <cwctype>
 
 void qdl_strescape(std::string &target, std::string_view text)
 {
@@ -63,9 +64,50 @@ std::string text_casefold(std::string_view text)
     return OwnedText(g_utf8_casefold(text.data(), gssize(text.size()))).get();
 }
 
+bool text_has_dotless_i()
+{
+    return towlower(L'I') == L'ı';
+}
+
+// In Turkish, I is a capital ı, and İ a capital i.
+static std::string casefold_in_language(const char *text)
+{
+    if (!text_has_dotless_i())
+        return text_casefold(text);
+    std::string small;
+    for (const char *p = text; *p; p = g_utf8_next_char(p))
+        if (const gunichar c = g_utf8_get_char(p); c == 'I' || c == 0x130)
+            small += c == 'I' ? "ı" : "i";
+        else
+            small.append(p, size_t(g_utf8_next_char(p) - p));
+    return text_casefold(small);
+}
+
+int qdl_utf8_collate(const char *a, const char *b)
+{
+    if (!strcmp(a, b))
+        return 0;
+    if (const int order = g_utf8_collate(a, b))
+        return order;
+    // To a language's order, letters of other ones may be nothing. But accents may be written in two ways.
+    const OwnedText x(g_utf8_normalize(a, -1, G_NORMALIZE_DEFAULT)), y(g_utf8_normalize(b, -1, G_NORMALIZE_DEFAULT));
+    return x && y ? strcmp(x.get(), y.get()) : strcmp(a, b);
+}
+
 int qdl_utf8_collate_casefold(const char *a, const char *b)
 {
-    return g_utf8_collate(text_casefold(a).c_str(), text_casefold(b).c_str());
+    return strcmp(a, b) ? qdl_utf8_collate(casefold_in_language(a).c_str(), casefold_in_language(b).c_str()) : 0;
+}
+
+std::string qdl_utf8_collate_key(const char *text, bool case_sensitive)
+{
+    return OwnedText(g_utf8_collate_key(case_sensitive ? text : casefold_in_language(text).c_str(), -1)).get();
+}
+
+bool text_is_in_word(const char *place)
+{
+    const gunichar c = g_utf8_get_char(place);
+    return g_unichar_isalnum(c) || g_unichar_ismark(c);
 }
 
 int qdl_str_compare(const char *a, const char *b)

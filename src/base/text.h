@@ -17,11 +17,18 @@ const char *qdl_strunescape(std::string &target, const char *text);
 // The first letter of each word in upper case, the others in lower case.
 std::string qdl_utf8_strcapital(std::string_view text);
 
-// Whether a text says the same as another in any letter case, and in which order a person expects the two.
+// In which order a person expects two texts, the second one in any letter case. 0: they say the same. Two texts with one key are
+// still to be compared: it may leave out the letters of other languages.
+int qdl_utf8_collate(const char *a, const char *b);
 int qdl_utf8_collate_casefold(const char *a, const char *b);
+std::string qdl_utf8_collate_key(const char *text, bool case_sensitive);
+bool text_has_dotless_i(); // the locale's language is Turkish or one like it
 
 // What two texts that differ in letter case alone have in common.
 std::string text_casefold(std::string_view text);
+
+// Whether the character at a place is part of a word: a letter, a digit, or the accent or vowel sign of a letter before it.
+bool text_is_in_word(const char *place);
 
 // Byte by byte; a missing text comes after all others.
 int qdl_str_compare(const char *a, const char *b);

@@ -90,7 +90,8 @@ OvRegError ov_regcomp(OvRegexp *preg, const char *pattern, OvRegFlags flags)
 {
     g_return_val_if_fail(preg != nullptr, OV_REG_INVARG);
     g_return_val_if_fail(pattern != nullptr, OV_REG_INVARG);
-    uint32_t options = PCRE2_UTF | PCRE2_NEVER_BACKSLASH_C; // matches begin and end between characters
+    // Matches begin and end between characters, and \w is a letter of any language.
+    uint32_t options = PCRE2_UTF | PCRE2_UCP | PCRE2_NEVER_BACKSLASH_C;
     if (flags & OV_REG_ICASE)
         options |= PCRE2_CASELESS;
     if (flags & OV_REG_NEWLINE)
@@ -147,7 +148,7 @@ OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags fl
             ++pattern;
             [[fallthrough]];
         default:
-            pattern = quadrel_regexp_quote1(expression, pattern);
+            pattern = quadrel_regexp_quote1(expression, pattern, flags);
         }
     return ov_regcomp(preg, expression.c_str(), flags);
 }
@@ -241,11 +242,18 @@ std::string ov_regerror(int code, const OvRegexp *preg)
     return text_printf("%s at offset %-6d", text, preg->err_offset);
 }
 
-const char *quadrel_regexp_quote1(std::string &target, const char *text)
+const char *quadrel_regexp_quote1(std::string &target, const char *text, OvRegFlags flags)
 {
     g_return_val_if_fail(text != nullptr, nullptr);
     if (!*text)
         return text;
+    if (flags & OV_REG_ICASE && text_has_dotless_i()) // which patterns don't know
+        for (const char *letter : {"iİ", "ıI"})
+            if (const std::string_view next(text, size_t(g_utf8_next_char(text) - text));
+                std::string_view(letter).find(next) != std::string_view::npos) {
+                target.append("(?-i:[").append(letter).append("])");
+                return text + next.size();
+            }
     if (strchr("$()*+.?[\\^{|", *text))
         target += '\\';
     do
@@ -254,9 +262,9 @@ const char *quadrel_regexp_quote1(std::string &target, const char *text)
     return text;
 }
 
-void quadrel_regexp_quote(std::string &target, const char *text)
+void quadrel_regexp_quote(std::string &target, const char *text, OvRegFlags flags)
 {
     g_return_if_fail(text != nullptr);
     while (*text)
-        text = quadrel_regexp_quote1(target, text);
+        text = quadrel_regexp_quote1(target, text, flags);
 }

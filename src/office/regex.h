@@ -82,6 +82,6 @@ void ov_regfree(OvRegexp *preg);
 std::string ov_regerror(int code, const OvRegexp *preg);
 
 // Appends the first character of `text` so that a pattern takes it literally, and returns the place of the next one. At
-// the end of the text that is `text` itself.
-const char *quadrel_regexp_quote1(std::string &target, const char *text);
-void quadrel_regexp_quote(std::string &target, const char *text);
+// the end of the text that is `text` itself. `flags`: with which the pattern will be compiled.
+const char *quadrel_regexp_quote1(std::string &target, const char *text, OvRegFlags flags = {});
+void quadrel_regexp_quote(std::string &target, const char *text, OvRegFlags flags = {});

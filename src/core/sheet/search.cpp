@@ -22,13 +22,14 @@
 
 static bool compile(SearchReplace &sr, bool repl)
 {
+    const OvRegFlags flags = sr.ignore_case ? OV_REG_ICASE : OvRegFlags();
     std::string pattern;
     if (sr.is_regexp)
         pattern = sr.search_text;
     else
-        quadrel_regexp_quote(pattern, sr.search_text.c_str());
+        quadrel_regexp_quote(pattern, sr.search_text.c_str(), flags);
     sr.plain_replace = !sr.is_regexp || (repl && sr.replace_text->find_first_of("$\\") == std::string::npos);
-    return ov_regcomp(&sr.comp_search, pattern.c_str(), sr.ignore_case ? OV_REG_ICASE : OvRegFlags()) == OV_REG_NOERROR;
+    return ov_regcomp(&sr.comp_search, pattern.c_str(), flags) == OV_REG_NOERROR;
 }
 
 // What is wrong with the groups and backslashes of the new text, or null.
@@ -71,7 +72,7 @@ std::optional<std::string> search_replace_verify(SearchReplace &sr, bool repl)
 
 static bool is_whole_word(const char *text, const OvRegmatch &match)
 {
-    const auto is_word = [](const char *c) { return g_unichar_isalnum(g_utf8_get_char(c)); };
+    const auto is_word = text_is_in_word;
     const char *start = text + match.start, *end = text + match.end;
     return start != end && !(match.start && is_word(g_utf8_prev_char(start))) && !(*end && is_word(end));
 }
@@ -139,7 +140,8 @@ static std::string in_case_of(std::string_view model, std::string text)
     return capitalised ? qdl_utf8_strcapital(text) : text;
 }
 
-std::optional<std::string> search_replace_string(const SearchReplace &sr, const char *text)
+std::optional<std::string> search_replace_string(const SearchReplace &sr, const char *text,
+                                                 std::vector<ReplacedPiece> *pieces)
 {
     g_return_val_if_fail(sr.comp_search.pattern, std::nullopt);
     g_return_val_if_fail(sr.replace_text, std::nullopt);
@@ -161,6 +163,8 @@ std::optional<std::string> search_replace_string(const SearchReplace &sr, const 
         if (sr.preserve_case)
             piece = in_case_of({text + match.start, size_t(match.end - match.start)}, std::move(piece));
         result.append(text + done, text + match.start) += piece;
+        if (pieces)
+            pieces->push_back({size_t(match.start), size_t(match.end - match.start), piece.size()});
         done = from = match.end;
         replaced = true;
         if (match.start == match.end || !text[from])
@@ -333,10 +337,13 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
     const bool quoted = !is_formula && res.old_text[0] == '\'';
     const char *text = res.old_text.c_str() + quoted;
     if (repl)
-        res.new_text = search_replace_string(sr, text);
+        res.new_text = search_replace_string(sr, text, &res.pieces);
     if (res.new_text && quoted)
         res.new_text->insert(0, 1, '\'');
-    const bool found = repl ? res.new_text.has_value() : search_match_string(sr, text);
+    const bool found =
+        repl ? res.new_text.has_value()
+             : search_match_string(sr, text) || // or as it is seen: "1,234.50" for 1234.5
+                   (!is_formula && !is_text && search_match_string(sr, cell_get_shown_text(cell).c_str()));
     if (found && repl)
         res.cell = sheet_cell_get(ep.sheet, col, row);
     return found;

@@ -34,6 +34,11 @@ struct SearchReplaceQuestion {
     const char *old_text, *new_text;
 };
 
+// What a replacement changes in a text, in bytes of the old one.
+struct ReplacedPiece {
+    size_t place, removed, added;
+};
+
 struct SearchReplace {
     std::string search_text;
     std::optional<std::string> replace_text;
@@ -64,7 +69,8 @@ struct SearchReplace {
 std::optional<std::string> search_replace_verify(SearchReplace &sr, bool repl);
 
 bool search_match_string(const SearchReplace &sr, const char *text);
-std::optional<std::string> search_replace_string(const SearchReplace &sr, const char *text); // none: nothing matched
+std::optional<std::string> search_replace_string(const SearchReplace &sr, const char *text,
+                                                 std::vector<ReplacedPiece> *pieces = nullptr); // none: nothing matched
 
 // Each position once, in the order in which to visit them: sheets by name, then as `by_row` says.
 std::vector<EvalPos> search_collect_cells(const SearchReplace &sr, Sheet *sheet);
@@ -78,6 +84,7 @@ struct SearchReplaceCellResult {
     Cell *cell = nullptr; // which a replacement makes; null for one of a filling that was only looked at
     std::string old_text; // as entered
     std::optional<std::string> new_text;
+    std::vector<ReplacedPiece> pieces; // in order; of a text without its apostrophe
 };
 struct SearchReplaceCommentResult {
     QdlComment *comment = nullptr;

@@ -1,5 +1,6 @@
 #include "core/sheet/sort.h"
 
+#include "base/text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/style/sheet_style.h"
@@ -30,7 +31,7 @@ namespace
 struct Key {
     enum Rank { VALUE, ERROR, EMPTY } rank = EMPTY;
     const Value *value = nullptr;
-    OwnedText collated;
+    std::string collated; // of a text
 };
 
 struct Item {
@@ -48,8 +49,7 @@ static Key make_key(const Value *v, bool case_sensitive)
         return {Key::ERROR, v, {}};
     if (v->type != VALUE_STRING)
         return {Key::VALUE, v, {}};
-    const OwnedText folded(case_sensitive ? nullptr : g_utf8_casefold(v->v_str->str, -1));
-    return {Key::VALUE, v, OwnedText(g_utf8_collate_key(folded ? folded.get() : v->v_str->str, -1))};
+    return {Key::VALUE, v, qdl_utf8_collate_key(v->v_str->str, case_sensitive)};
 }
 
 // Less than 0: a comes first. Empty cells come last in both directions.
@@ -58,9 +58,9 @@ static int compare_keys(const Key &a, const Key &b, const SortClause &clause)
     if (a.rank == Key::EMPTY || b.rank == Key::EMPTY)
         return (a.rank == Key::EMPTY) - (b.rank == Key::EMPTY);
     int order = a.rank - b.rank;
-    if (!order && a.collated && b.collated) {
-        order = strcmp(a.collated.get(), b.collated.get());
-    } else if (!order) {
+    if (!order && a.value->type == VALUE_STRING && b.value->type == VALUE_STRING)
+        order = a.collated.compare(b.collated);
+    if (!order) {
         const ValueCompareResult result = value_compare(a.value, b.value, clause.case_sensitive);
         order = result == VALUE_COMPARE_LESS ? -1 : result == VALUE_COMPARE_GREATER;
     }

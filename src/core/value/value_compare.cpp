@@ -87,7 +87,7 @@ static ValueCompareResult compare_texts(const Value *a, const Value *b, bool cas
 {
     if (a->v_str == b->v_str)
         return VALUE_COMPARE_EQUAL;
-    return compared(case_sensitive ? g_utf8_collate(a->v_str->str, b->v_str->str)
+    return compared(case_sensitive ? qdl_utf8_collate(a->v_str->str, b->v_str->str)
                                    : qdl_utf8_collate_casefold(a->v_str->str, b->v_str->str),
                     0);
 }
@@ -185,7 +185,7 @@ double value_diff(const Value *a, const Value *b)
         if (other->type == VALUE_EMPTY)
             return *text->v_str->str ? largest : 0;
         if (other->type == VALUE_STRING)
-            return g_utf8_collate(a->v_str->str, b->v_str->str) == 0 ? 0 : largest;
+            return qdl_utf8_collate(a->v_str->str, b->v_str->str) == 0 ? 0 : largest;
         return largest;
     }
     if ((a->type == VALUE_BOOLEAN && value_type_is_number(b->type)) ||

@@ -1,9 +1,13 @@
 // Search and replace: what matches, what a text becomes, and which cells are visited.
 
+#include "core/format/format.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/search.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style.h"
 #include "core/workbook/workbook.h"
+#include "support/comma_locale.h"
 #include "support/processor_time.h"
 #include "support/test_book.h"
 
@@ -35,6 +39,8 @@ TEST(Search, ReplacesInATextWhatMatches)
         {"w", "cat", "dog", "concat cat", "concat dog"},
         {"w", "cat", "dog", "cat concat", "dog concat"},
         {"rw", "x*", "-", "a xx", "a -"},
+        {"w", "काम", "x", "कामों काम", "कामों x"},
+        {"r", "(\\w+) (\\w+)", "$2 $1", "größer als groß", "als größer groß"},
         {"i", "AB", "x", "ab aB", "x x"},
         {"ic", "ab", "don't", "Ab AB aB", "Don'T DON'T don't"},
         {"", "\u00e9", "e", "\u00e9t\u00e9", "ete"},
@@ -50,6 +56,18 @@ TEST(Search, ReplacesInATextWhatMatches)
         EXPECT_EQ(search_replace_string(sr, c.text), c.result ? std::optional<std::string>(c.result) : std::nullopt)
             << c.search;
         EXPECT_EQ(search_match_string(sr, c.text), c.result != nullptr) << c.search;
+    }
+}
+
+TEST(Search, KnowsTheCapitalsOfTurkish)
+{
+    core_start();
+    const SessionIn turkish("tr_TR");
+    for (const auto &[text, is_found] : {std::pair("İSTANBUL", true), {"ISTANBUL", false}}) {
+        SearchReplace sr = looking_for("istanbul");
+        sr.ignore_case = true;
+        ASSERT_FALSE(search_replace_verify(sr, false));
+        EXPECT_EQ(search_match_string(sr, text), is_found) << text;
     }
 }
 
@@ -132,6 +150,15 @@ TEST(Search, FindsResultsAsTheyAreSeen)
         sr.search_expression_results = true;
         ASSERT_FALSE(search_replace_verify(sr, false));
         EXPECT_EQ(search_filter_matching(sr, search_collect_cells(sr, book.sheet())).size(), 1u) << text;
+    }
+    TestBook money("1234.5");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format(style, OwnedFormat(style_format_new_XL("#,##0.00", false)).get());
+    sheet_apply_style(money.sheet(), &whole_sheet, style);
+    for (const char *text : {"1,234.50", "1234.5"}) {
+        SearchReplace sr = looking_for(text);
+        ASSERT_FALSE(search_replace_verify(sr, false));
+        EXPECT_EQ(search_filter_matching(sr, search_collect_cells(sr, money.sheet())).size(), 1u) << text;
     }
 }
 

@@ -6,6 +6,7 @@
 #include "core/sheet/sort.h"
 #include "core/style/hyperlink.h"
 #include "core/style/sheet_style.h"
+#include "support/comma_locale.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -41,6 +42,26 @@ TEST(Sort, PutsEveryKindInItsPlace)
         SortData data = by(book, {{0, 0}, {0, rows - 1}}, {c.clause});
         sort_contents(&data);
         EXPECT_EQ(column(book, 0, rows), c.sorted);
+    }
+}
+
+// To an English order, Korean letters are nothing.
+TEST(Sort, KnowsTheLettersOfEveryLanguage)
+{
+    core_start();
+    const struct {
+        const char *country, *cells, *sorted;
+    } cases[] = {{"en_US", "서울\n부산\n대구", "대구 부산 서울"},
+                 {"tr_TR", "Isparta\nİnegöl\nIğdır\nılıca", "Iğdır ılıca Isparta İnegöl"}};
+    for (const auto &c : cases) {
+        const SessionIn session(c.country);
+        TestBook book(c.cells);
+        const int rows = int(std::count(c.cells, c.cells + strlen(c.cells), '\n')) + 1;
+        SortData data = by(book, {{0, 0}, {0, rows - 1}}, {{0, false, false}});
+        sort_contents(&data);
+        EXPECT_EQ(column(book, 0, rows), c.sorted);
+        book.type("B1", "=A1=A2");
+        EXPECT_EQ(book.value("B1"), "FALSE");
     }
 }
 
