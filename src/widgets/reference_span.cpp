@@ -1,5 +1,6 @@
 #include "widgets/reference_span.h"
 
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/formula/reference_text.h"
 #include "core/formula/typed_text.h"
@@ -25,11 +26,6 @@ void reference_span_clear(ReferenceSpan *span, QdlExprEntryFlags flags)
 }
 
 // ---- Finding a reference
-
-static bool is_word(const char *p)
-{
-    return g_unichar_isalnum(g_utf8_get_char(p));
-}
 
 // The place behind a quoted text. A backslash takes the next character along.
 static const char *skip_quoted(const char *p)
@@ -58,8 +54,8 @@ static void each_reference(const char *start, Sheet *sheet, Function &&found)
             p = end;
         } else if (*p == '"' || *p == '\'') {
             p = skip_quoted(p);
-        } else if (is_word(p)) { // the name of a function isn't searched
-            while (*p && is_word(p))
+        } else if (text_is_in_word(p)) { // the name of a function isn't searched
+            while (*p && text_is_in_word(p))
                 p = g_utf8_next_char(p);
         } else {
             p = g_utf8_next_char(p);
@@ -139,10 +135,10 @@ void reference_span_find(ReferenceSpan *span, const char *text, int cursor_posit
         span->is_valid = true;
     } else {
         begin = end = cursor;
-        if (*cursor && is_word(cursor))
-            while (begin > start && is_word(g_utf8_prev_char(begin)))
+        if (*cursor && text_is_in_word(cursor))
+            while (begin > start && text_is_in_word(g_utf8_prev_char(begin)))
                 begin = g_utf8_prev_char(begin);
-        while (*end && is_word(end))
+        while (*end && text_is_in_word(end))
             end = g_utf8_next_char(end);
     }
     if (flags & QDL_EE_SINGLE_RANGE) {

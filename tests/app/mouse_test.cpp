@@ -106,7 +106,10 @@ TEST(Mouse, ADoubleClickMarksAReferenceAlone)
     Hands hands;
     AppWindow window("1");
     GtkEntry *line = wbcg_get_entry(window.wbcg);
-    for (const auto &[formula, changed] : {std::pair("=A1+A2", "=C7+A2"), {"=3+A2", "=C7+A2"}}) { // the signs stay
+    for (const auto &[formula, changed] : {std::pair("=A1+A2", "=C7+A2"),
+                                           {"=3+A2", "=C7+A2"},
+                                           {"=1.19*A2", "=C7*A2"},
+                                           {"12345.5", "C7"}}) { // the signs stay
         window.click("B1");
         hands.type(formula);
         GdkRectangle letters;

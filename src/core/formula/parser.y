@@ -723,11 +723,14 @@ static int yylex(YYSTYPE *token, ParserState *state)
     const auto is_letter = [](const char *at) { return g_unichar_isalpha(g_utf8_get_char(at)) || *at == '$' || *at == '_'; };
     if (is_letter(p)) {
         const char *end = p;
-        while (*end && (is_letter(end) || g_unichar_isdigit(g_utf8_get_char(end)) ||
+        while (*end && (is_letter(end) || text_is_in_word(end) ||
                         (*end == '.' && state->convs->dots_in_names)))
             end = g_utf8_next_char(end);
         token->WORD = {p, int(end - p)};
         state->ptr = end;
+        if (const char *behind = skip_space(end); // "SUM (A1:B1)"; but names may be intersected with what is in brackets
+            *behind == '(' && qdl_func_lookup(std::string(p, end).c_str(), state->pos->wb))
+            state->ptr = behind;
         return WORD;
     }
     return scan_operator(state, p);
@@ -771,7 +774,7 @@ QdlExpr *qdl_expr_parse_str(const char *text, const ParsePos *pp, QdlExprParseFl
     g_return_val_if_fail(convs != nullptr, nullptr);
     g_return_val_if_fail(pp != nullptr, nullptr);
     ParserState state = {text,
-                         text,
+                         skip_space(text),
                          pp,
                          flags,
                          convs,

@@ -63,6 +63,8 @@ TEST_F(Parser, GroupsByPrecedence)
         {"A1<=B1<>C1>=D1", "(>= (<> (<= A1 B1) C1) D1)"},
         {"A1:B2 B2:C3", "(  A1:B2 B2:C3)"},
         {"A1 +B1", "(+ A1 B1)"},
+        {" A1 + B1 ", "(+ A1 B1)"},
+        {"sum (A1:B2)", "(sum A1:B2)"},
         {"(A1)", "A1"},
         {"(A1,B2)", "(set A1 B2)"},
         {"sum(1,,2)", "(sum 1  2)"},
@@ -88,7 +90,7 @@ TEST_F(Parser, PrintsWhatItReads)
         "A1+$B2*C$3/$D$4", "sum(1,,2)", "sum((A1,B2:C3))", "\"a \\\"b\\\" \\\\\"&\"\"", "#N/A", "#DIV/0!",
         "sum(A1,#N/A,Two!B1)", "#\"my own\"", "TRUE", "1.5", "0.333333333333333", "{1,2;3,4}", "{\"a\",TRUE;#N/A,-2}",
         "A:C", "$A:C", "3:5", "$3:$5", "Two!A1", "One:Two!A1:B2", "Two!A:A", "'My Sheet'!A1", "Q1!A1",
-        "sum(Q1:Q4)", "A1:B2 B2:C3", "foo+foo.bar", "A1>=B1", "A1<>B1", "sum(A1):B2",
+        "sum(Q1:Q4)", "कीमत+1", "A1:B2 B2:C3", "foo+foo.bar", "A1>=B1", "A1<>B1", "sum(A1):B2",
     };
     // clang-format on
     for (const char *text : texts) {
