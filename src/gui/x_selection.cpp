@@ -154,11 +154,21 @@ bool x_claim_clipboard(WorkbookControlGUI *wbcg)
 
 // ---- Pasting
 
-static CellRegion *tabbed_row_to_cell_region(const PasteTarget &pt, std::string_view row)
+// One cell or several with tabs between them, read like a file: "01067" keeps its zero. Quotes belong to the text of a single one.
+static CellRegion *row_to_cell_region(const PasteTarget &pt, const std::string &row)
 {
+    const bool is_one = row.find('\t') == std::string::npos;
+    if (is_one && row.starts_with('=')) { // as if it were typed: a formula
+        CellRegion *region = cellregion_new(nullptr);
+        region->cols = region->rows = 1;
+        region->content.push_back({0, 0, nullptr, row});
+        return region;
+    }
     StfParseOptions po;
-    po.parsetype = PARSE_TYPE_CSV;
+    po.parsetype = is_one ? PARSE_TYPE_FIXED : PARSE_TYPE_CSV;
     po.separator_chars = "\t";
+    if (is_one)
+        po.trim_spaces = 0;
     return stf_parse_region(&po, row, pt.sheet, pt.range.start);
 }
 
@@ -167,21 +177,19 @@ CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt,
 {
     if (data.empty())
         return nullptr;
-    if (data.find('\n') == std::string_view::npos) {
+    std::string_view line = data; // who copies one may have its end with it
+    if (line.ends_with('\n'))
+        line.remove_suffix(line.ends_with("\r\n") ? 2 : 1);
+    if (line.find('\n') == std::string_view::npos) {
         gsize length = 0;
-        const OwnedText text(g_convert(data.data(), gssize(data.size()), "UTF-8", encoding ? encoding : "ASCII",
+        const OwnedText text(g_convert(line.data(), gssize(line.size()), "UTF-8", encoding ? encoding : "ASCII",
                                        nullptr, &length, nullptr));
         if (text && g_utf8_validate(text.get(), gssize(length), nullptr)) {
-            if (data.find('\t') != std::string_view::npos)
-                return tabbed_row_to_cell_region(pt, {text.get(), length});
-            if (length > VALUE_LONGEST_TEXT) {
+            if (length > VALUE_LONGEST_TEXT && !strchr(text.get(), '	')) {
                 qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), _("The text is too long for a cell."));
                 return nullptr;
             }
-            CellRegion *region = cellregion_new(nullptr);
-            region->cols = region->rows = 1;
-            region->content.push_back({0, 0, nullptr, std::string(text.get(), length)});
-            return region;
+            return row_to_cell_region(pt, {text.get(), length});
         }
         fixed_encoding = false;
     }

@@ -163,6 +163,21 @@ TEST(XSelection, PastesTextFromOthers)
     EXPECT_EQ(window.book.value("C1"), "7");
 }
 
+// A postcode keeps its zero also without a neighbour, and who copies a line may have its end with it.
+TEST(XSelection, PastesOneCellLikeSeveral)
+{
+    const struct {
+        const char *text, *shown;
+    } cases[] = {{"01067\n", "01067"}, {"\"Ah\", she said", "\"Ah\", she said"}, {"=3*4", "12"}, {"10:30 ", "10:30"}};
+    for (const auto &c : cases) {
+        Window window("");
+        gtk_clipboard_set_text(Window::clipboard(), c.text, -1);
+        cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
+        window.wait_for("A1");
+        EXPECT_EQ(cell_get_rendered_text(window.book.cell("A1")), c.shown);
+    }
+}
+
 TEST(XSelection, PastedTextsTakeTheFormatsOfTheirCells)
 {
     for (const char *text : {"007\t1.5", "007\t1.5\n8\t2\n"}) { // a row without a line break, and a table

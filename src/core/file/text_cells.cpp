@@ -102,6 +102,13 @@ static bool exceeds_times(const std::string &text)
            text.size() - point - 1 > THOUSANDTHS && are_digits(std::string_view(text).substr(point + 1));
 }
 
+// "1E5" is the number of a part; programs write a hundred thousand as "1E+05".
+static bool is_code(std::string_view text)
+{
+    const size_t e = text.find_first_of("eE");
+    return e != std::string_view::npos && are_digits(text.substr(0, e)) && are_digits(text.substr(e + 1));
+}
+
 // "2004-12-24T18:30:00Z", as instruments write the time. The cell goes on showing all of it. Null for any other text.
 static Value *timestamp_value(const std::string &text, const QdlDateConventions *date_conv)
 {
@@ -128,7 +135,7 @@ bool stf_is_timestamp_format(const StyleFormat *format)
 
 static Value *field_value(const std::string &text, StyleFormat *format, const QdlDateConventions *date_conv)
 {
-    if (exceeds_numbers(text) || exceeds_times(text) || is_ratio(text))
+    if (exceeds_numbers(text) || exceeds_times(text) || is_ratio(text) || is_code(text))
         return value_new_string(text.c_str());
     if (!format || style_format_is_general(format))
         if (Value *time = timestamp_value(text, date_conv))

@@ -2,7 +2,7 @@
 //
 // They are read as if they were typed, with three differences. Only '=' begins a formula. "2004-12-24T18:30:00Z" is a time,
 // and shown so. And nobody sees what is read, so all digits stay: "12345678901234567" is a text, since no number holds it, and
-// "01067" a number whose format shows the zero. "2:1" is a text as well, since a time has "2:01".
+// "01067" a number whose format shows the zero. "2:1" is a text as well, since a time has "2:01", and so is the code "1E5".
 
 #pragma once
 
