@@ -63,6 +63,19 @@ static void add_button(GtkDialog *dialog, const char *text, int response, const 
     gtk_widget_set_tooltip_text(gtk_dialog_add_button(dialog, text, response), tip);
 }
 
+// Where two texts that begin alike are shown from, so that their difference is seen: a little before it.
+static size_t first_to_show(const char *a, const char *b)
+{
+    size_t difference = 0;
+    while (a[difference] && a[difference] == b[difference])
+        ++difference;
+    const char *place = a + difference;
+    constexpr int BEFORE = 12;
+    for (int letters = 0; place > a && letters < BEFORE; ++letters)
+        place = g_utf8_prev_char(place);
+    return size_t(place - a);
+}
+
 int dialog_search_replace_query(WorkbookControlGUI *wbcg, SearchReplace &request, const char *location,
                                 const char *old_text, const char *new_text)
 {
@@ -73,8 +86,10 @@ int dialog_search_replace_query(WorkbookControlGUI *wbcg, SearchReplace &request
         return -1;
     auto *dialog = GTK_DIALOG(window);
     gtk_label_set_text(GTK_LABEL(layout_widget(layout.get(), "qd_location")), location);
-    gtk_entry_set_text(GTK_ENTRY(layout_widget(layout.get(), "qd_old_text")), old_text);
-    gtk_entry_set_text(GTK_ENTRY(layout_widget(layout.get(), "qd_new_text")), new_text);
+    const size_t from = first_to_show(old_text, new_text);
+    for (const auto &[field, text] : {std::pair("qd_old_text", old_text), std::pair("qd_new_text", new_text)})
+        gtk_entry_set_text(GTK_ENTRY(layout_widget(layout.get(), field)),
+                           ((from ? "…" : "") + std::string(text + from)).c_str());
     auto *ask = GTK_TOGGLE_BUTTON(layout_widget(layout.get(), "qd_query"));
     gtk_toggle_button_set_active(ask, request.query);
     add_button(dialog, _("_Cancel"), GTK_RESPONSE_CANCEL, _("Perform no more replacements"));

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
+#include "core/format/format.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/recalc.h"
 #include "core/formula/typed_text.h"
@@ -21,6 +22,8 @@
 
 #include <glib/gi18n-lib.h>
 
+using OwnedMarkup = Owned<PangoAttrList, pango_attr_list_unref>;
+
 namespace
 {
 struct ReplacedText {
@@ -29,6 +32,7 @@ struct ReplacedText {
     std::string old_text, new_text;
     OwnedValue old_value = nullptr; // of a constant: its text may show less than it holds
     bool is_array = false;          // an array formula of one cell, which stays one
+    OwnedMarkup markup = nullptr;   // of the new text's letters; or null
 };
 
 struct CmdSearchReplace : QdlCommand {
@@ -49,8 +53,9 @@ struct CmdSearchReplace : QdlCommand {
 void CmdSearchReplace::autofit()
 {
     std::vector<std::pair<Sheet *, std::vector<Range>>> changed;
-    for (const auto &[pos, is_comment, old_text, new_text, old_value, is_array] : cells) {
-        if (is_comment)
+    for (const ReplacedText &change : cells) {
+        const EvalPos &pos = change.pos;
+        if (change.is_comment)
             continue;
         if (changed.empty() || changed.back().first != pos.sheet)
             changed.push_back({pos.sheet, {}});
@@ -75,7 +80,7 @@ static void put_text_into_cell(const ReplacedText &change, const std::string &te
 {
     const auto &[col, row] = change.pos.eval;
     Cell *cell = sheet_cell_fetch(change.pos.sheet, col, row);
-    sheet_cell_set_text(cell, text.c_str(), nullptr);
+    sheet_cell_set_text(cell, text.c_str(), change.markup.get());
     if (!change.is_array || !cell_has_expr(cell))
         return;
     cell_set_array_formula(change.pos.sheet, col, row, col, row, qdl_expr_ref(cell->base.expression));
@@ -155,6 +160,34 @@ static std::optional<std::string> replacement_for_unreadable(const SearchReplace
     return std::nullopt;
 }
 
+// The look of the letters that stay; those that are new look like the first that they replace. Null without any.
+static OwnedMarkup markup_after(const SearchReplaceCellResult &found)
+{
+    const StyleFormat *format = found.cell->value ? found.cell->value->fmt : nullptr;
+    if (!format || !format->markup)
+        return nullptr;
+    const auto moved = [&](guint place) {
+        size_t shifted = place;
+        for (const auto &[begin, removed, added] : found.pieces)
+            if (place >= begin + removed)
+                shifted += added - removed;
+            else if (place > begin)
+                return guint(shifted - place + begin + added);
+        return guint(shifted);
+    };
+    OwnedMarkup result(pango_attr_list_new());
+    GSList *attributes = pango_attr_list_get_attributes(format->markup);
+    for (const GSList *each = attributes; each; each = each->next) {
+        auto *attribute = static_cast<PangoAttribute *>(each->data);
+        attribute->start_index = moved(attribute->start_index);
+        attribute->end_index = moved(attribute->end_index);
+        if (attribute->start_index < attribute->end_index)
+            pango_attr_list_insert(result.get(), pango_attribute_copy(attribute));
+    }
+    g_slist_free_full(attributes, GDestroyNotify(pango_attribute_destroy));
+    return result;
+}
+
 // Answers false when the user stops.
 bool CmdSearchReplace::replace_in_cell(const SearchReplace &sr, const EvalPos &pos)
 {
@@ -175,7 +208,7 @@ bool CmdSearchReplace::replace_in_cell(const SearchReplace &sr, const EvalPos &p
     }
     cells.push_back({pos, false, found.old_text, text,
                      OwnedValue(cell_has_expr(found.cell) ? nullptr : value_dup(found.cell->value)),
-                     cell_is_array(found.cell) != nullptr});
+                     cell_is_array(found.cell) != nullptr, markup_after(found)});
     if (changed_cells.empty() || changed_cells.back().sheet != pos.sheet)
         changed_cells.push_back({pos.sheet, {}, CellGuard(), FILTERED_INCLUDED}); // it has looked by itself
     changed_cells.back().ranges.push_back({pos.eval, pos.eval});

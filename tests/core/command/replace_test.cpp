@@ -3,6 +3,7 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_replace.h"
 #include "core/command/command.h"
+#include "core/format/format.h"
 #include "core/sheet/cell_store.h"
 #include "support/command_input.h"
 
@@ -55,4 +56,22 @@ TEST(SearchReplace, LeavesArrayFormulasWhatTheyAre)
     EXPECT_EQ(book.value("C1"), "60");
     command_undo(book.wbc);
     EXPECT_EQ(book.value("C1"), "6");
+}
+
+TEST(SearchReplace, TheOtherLettersKeepTheirLook)
+{
+    TestBook book("x");
+    Cell *cell = book.cell("A1");
+    const OwnedFormat before(style_format_new_XL("@[italic=1:0:14][bold=1:4:9]", false));
+    sheet_cell_set_text(cell, "red green blue", before->markup);
+    const std::pair<const char *, const char *> steps[] = {{"red", "yellow"}, {"green", "white"}};
+    for (const auto &[from, to] : steps)
+        cmd_search_replace(book.wbc, book.sheet(), request(from, to));
+    EXPECT_EQ(book.value("A1"), "yellow white blue");
+    const std::string look = cell->value->fmt->format;
+    EXPECT_NE(look.find("[bold=1:7:12]"), std::string::npos) << look;
+    EXPECT_NE(look.find("[italic=1:0:17]"), std::string::npos) << look;
+    command_undo(book.wbc);
+    command_undo(book.wbc);
+    EXPECT_EQ(cell->value->fmt->format, before->format);
 }
