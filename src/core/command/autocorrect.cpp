@@ -164,14 +164,18 @@ static bool ends_sentence(std::string_view word)
 static void correct_first_letters(std::string &text)
 {
     static constexpr char marks[] = ".!?", blanks[] = " \n";
+    size_t sentence = 0;
     for (size_t mark = text.find_first_of(marks); mark != text.npos; mark = text.find_first_of(marks, mark + 1)) {
         const size_t next = text.find_first_not_of(blanks, mark + 1);
         if (next == text.npos || next == mark + 1)
             continue;
         const size_t start = text.find_last_of(blanks, mark) + 1; // 0 where there is none
         const std::string_view word = std::string_view(text).substr(start, mark + 1 - start);
-        if (is_exception(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, word) || (text[mark] == '.' && !ends_sentence(word)))
+        // A single word with a point is an abbreviation, in any language: "Hauptstr. links"
+        if (is_exception(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, word) ||
+            (text[mark] == '.' && (start == sentence || !ends_sentence(word))))
             continue;
+        sentence = next;
         const gunichar letter = g_utf8_get_char(&text[next]);
         char capital[6];
         const int length = g_unichar_to_utf8(g_unichar_toupper(letter), capital);

@@ -15,6 +15,7 @@
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/autofit.h"
+#include "core/sheet/entered_text.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
@@ -95,14 +96,16 @@ Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, con
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     g_return_val_if_fail(new_text != nullptr, Outcome::REFUSED);
-    if (cell_is_partial_array(sheet_cell_get(sheet, pos->col, pos->row))) {
+    const Cell *cell = sheet_cell_get(sheet, pos->col, pos->row);
+    if (cell_is_partial_array(cell)) {
         qdl_cmd_context_error_splits_array(QDL_CMD_CONTEXT(wbc), nullptr);
         return Outcome::REFUSED;
     }
     auto cmd = std::make_unique<CmdSetText>();
     cmd->sheet = sheet;
     cmd->pos = *pos;
-    cmd->text = autocorrect_tool(new_text);
+    const bool is_unchanged = cell && cell_get_entered_text(cell) == new_text; // somebody only looked at it
+    cmd->text = is_unchanged ? new_text : autocorrect_tool(new_text);
     if (markup)
         cmd->markup.reset(pango_attr_list_ref(markup));
     const Range range = {*pos, *pos};

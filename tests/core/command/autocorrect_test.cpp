@@ -1,4 +1,5 @@
 #include "core/command/autocorrect.h"
+#include "core/sheet/cell_store.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -19,6 +20,7 @@ TEST(Autocorrect, CorrectsWhatIsTyped)
         {"It rains. über uns", "It rains. Über uns"},
         {"Really? yes! ok. no", "Really? Yes! Ok. no"},
         {"evtl. morgen, incl. tax", "evtl. morgen, incl. tax"},
+        {"Hauptstr. links", "Hauptstr. links"},
         {"from 24. dec. to hrly. rates incl. tax", "from 24. dec. to hrly. rates incl. tax"},
         {"=[monday.quadrel]Sheet1!A1&\"TVs\"", "=[monday.quadrel]Sheet1!A1&\"TVs\""},
         {"+[monday.quadrel]Sheet1!A1", "+[monday.quadrel]Sheet1!A1"}, // the cell was pointed at
@@ -33,6 +35,9 @@ TEST(Autocorrect, CorrectsWhatIsTyped)
         EXPECT_EQ(autocorrect_tool(c.typed), c.text);
     book.type("A1", "on monday");
     EXPECT_EQ(book.value("A1"), "on Monday");
+    sheet_cell_set_text(book.cell("A1"), "NOx on monday", nullptr); // from a file
+    book.type("A1", "NOx on monday");
+    EXPECT_EQ(book.value("A1"), "NOx on monday");
 
     autocorrect_set_feature(AUTOCORRECT_INITIAL_CAPS, false);
     autocorrect_set_feature(AUTOCORRECT_DAY_NAMES, false);
