@@ -348,11 +348,11 @@ static void follow_cell(WorkbookControlGUI *wbcg)
 
 // ---- Beginning
 
-// GTK's entry would cut it off, and Enter would store what is left.
+// GTK's entry would cut it off, and Enter would store what is left. Its room is counted in bytes, with the 0 at the end.
 static bool is_too_long_to_edit(WorkbookControlGUI *wbcg, const SheetView *sv)
 {
     const Cell *cell = sheet_cell_get(sv->sheet, sv->edit_pos.col, sv->edit_pos.row);
-    if (!cell || g_utf8_strlen(cell_get_entered_text(cell).c_str(), -1) <= GTK_ENTRY_BUFFER_MAX_SIZE)
+    if (!cell || cell_get_entered_text(cell).size() < GTK_ENTRY_BUFFER_MAX_SIZE)
         return false;
     qdl_cmd_context_error_info(QDL_CMD_CONTEXT(wbcg),
                                error_info_new_str(_("This text is too long to be edited in its cell.")).get());

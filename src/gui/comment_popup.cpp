@@ -5,6 +5,8 @@
 #include "widgets/pop_up.h"
 #include "widgets/tooltip.h"
 
+#include <algorithm>
+
 static GtkWidget *comment_popup_new(const QdlComment *cc, GtkWidget *grid)
 {
     std::string markup;
@@ -14,10 +16,11 @@ static GtkWidget *comment_popup_new(const QdlComment *cc, GtkWidget *grid)
         if (const std::string_view seen = text_that_can_be_seen(contents); !seen.empty())
             markup += OwnedText(g_markup_escape_text(seen.data(), gssize(seen.size()))).get();
 
+    constexpr int MARGIN = 6;
     GtkWidget *popup = gtk_window_new(GTK_WINDOW_POPUP), *text = gtk_label_new(nullptr);
     gtk_style_context_add_class(gtk_widget_get_style_context(popup), "quadrel-comment");
     gtk_label_set_markup(GTK_LABEL(text), markup.c_str());
-    g_object_set(text, "margin", 6, "xalign", 0.0, nullptr);
+    g_object_set(text, "margin", MARGIN, "xalign", 0.0, nullptr);
     gtk_container_add(GTK_CONTAINER(popup), text);
     gtk_widget_show(text);
 
@@ -25,10 +28,16 @@ static GtkWidget *comment_popup_new(const QdlComment *cc, GtkWidget *grid)
     gtk_widget_get_preferred_width(popup, nullptr, &width);
     gtk_widget_get_preferred_width(text, nullptr, &text_width);
     if (const int excess = width - monitor_of(grid).width; excess > 0) {
-        // Lines break only where the screen ends. Texts that may wrap keep room for being as narrow as one letter.
-        g_object_set(text, "wrap", true, "wrap-mode", PANGO_WRAP_WORD_CHAR, nullptr);
-        gtk_label_set_max_width_chars(GTK_LABEL(text), 1);
-        gtk_widget_set_size_request(text, text_width - excess, -1);
+        // Lines break only where the screen ends. The label counts its room in letters of this width; told in pixels, it would be
+        // as high as for lines of one letter.
+        PangoContext *context = gtk_widget_get_pango_context(text);
+        const Owned<PangoFontMetrics, pango_font_metrics_unref> metrics(pango_context_get_metrics(
+            context, pango_context_get_font_description(context), pango_context_get_language(context)));
+        const int letter = std::max(pango_font_metrics_get_approximate_char_width(metrics.get()),
+                                    pango_font_metrics_get_approximate_digit_width(metrics.get())),
+                  letters = std::max(1, (text_width - excess - 2 * MARGIN) * PANGO_SCALE / std::max(letter, 1));
+        g_object_set(text, "wrap", true, "wrap-mode", PANGO_WRAP_WORD_CHAR, "width-chars", letters, "max-width-chars",
+                     letters, nullptr);
     }
     position_below_pointer(popup);
     return popup;

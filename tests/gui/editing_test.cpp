@@ -150,8 +150,10 @@ TEST(Editing, ShowsTheCellThatWasJustWritten)
 
 TEST(Editing, CutsNoTextThatIsTooLongForTheEditLine)
 {
+    std::string text;
+    while (text.size() < 65535)
+        text += "日"; // 21,845 letters
     RealWindow window;
-    const std::string text(70000, 'x');
     sheet_cell_set_value(sheet_cell_fetch(window.book.sheet(), 0, 0), value_new_string(text.c_str()));
     answer_next(GTK_RESPONSE_CLOSE);
     window.key(GDK_KEY_F2);

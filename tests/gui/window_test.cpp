@@ -202,6 +202,13 @@ TEST(Comments, ShowInAWindowOfTheirSizeUntilADialogOpens)
     int width, height;
     gtk_window_get_size(GTK_WINDOW(scg->comment.popup), &width, &height);
     EXPECT_LT(height, width);
+    scg_comment_unselect(scg, cc);
+    cell_comment_text_set(cc, std::string(300, 'a').c_str()); // wider than the screen
+    scg_comment_select(scg, cc);
+    scg_comment_display(scg, cc);
+    window.settle();
+    gtk_window_get_size(GTK_WINDOW(scg->comment.popup), &width, &height);
+    EXPECT_LT(height, 150);
     GdkEvent left = {};
     left.focus_change = {GDK_FOCUS_CHANGE, nullptr, false, false};
     gtk_widget_send_focus_change(GTK_WIDGET(scg_pane(scg, 0)), &left);

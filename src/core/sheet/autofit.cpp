@@ -277,7 +277,7 @@ public:
         if (has_markup)
             return measure(cell, style);
         if (!wraps && !(is_text && strchr(value->v_str->str, '\n')))
-            return font_height(cell->base.sheet, style);
+            return std::max(font_height(cell->base.sheet, style), is_text ? foreign_height(cell, style) : 0);
         const auto [known, is_new] = texts.try_emplace({style, wraps ? cell_text_room(cell) : -1, value->v_str->str});
         return is_new ? known->second = measure(cell, style) : known->second;
     }
@@ -291,6 +291,26 @@ private:
             last_height = int(font->height);
         }
         return last_height;
+    }
+    // Of the letters that the cell's font may lack: others draw them, and may be higher. One text tells it for all of its scripts.
+    int foreign_height(Cell *cell, const QdlStyle *style)
+    {
+        constexpr gunichar FIRST = 0x250; // behind the letters of Europe
+        std::u32string scripts;
+        for (const char *p = cell->value->v_str->str; *p; p = g_utf8_next_char(p)) {
+            const gunichar c = *p & 0x80 ? g_utf8_get_char(p) : 0;
+            if (c < FIRST)
+                continue;
+            const GUnicodeScript script = g_unichar_get_script(c);
+            constexpr gunichar BLOCK = 0x100, NO_SCRIPT = 0x10000;
+            const bool is_shared = script <= G_UNICODE_SCRIPT_INHERITED || script == G_UNICODE_SCRIPT_LATIN;
+            if (const char32_t id = is_shared ? NO_SCRIPT + c / BLOCK : char32_t(script); scripts.find(id) == scripts.npos)
+                scripts += id;
+        }
+        if (scripts.empty())
+            return 0;
+        const auto [known, is_new] = foreign.try_emplace({style, scripts});
+        return is_new ? known->second = measure(cell, style) : known->second;
     }
     // What the cell shows stays as it is: thousands of texts that nobody sees would fill the memory.
     static int measure(Cell *cell, const QdlStyle *style)
@@ -307,6 +327,7 @@ private:
     const QdlStyle *last_style = nullptr;
     int last_height = 0;
     std::map<std::tuple<const QdlStyle *, int, std::string>, int> texts;
+    std::map<std::pair<const QdlStyle *, std::u32string>, int> foreign;
 };
 } // namespace
 

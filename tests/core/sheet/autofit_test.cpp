@@ -64,14 +64,19 @@ TEST(Fitting, FitsWhatIsShownButNoMergedCell)
 
 TEST(Fitting, GrowsWithTheLinesOfAWrappedText)
 {
-    TestBook book("words that need several lines");
-    Sheet *sheet = book.sheet();
-    const int one_line = sheet_row_size_fit_pixels(sheet, 0);
-    const Range a1 = {{0, 0}, {0, 0}};
-    QdlStyle *wrapped = mstyle_new();
-    mstyle_set_wrap_text(wrapped, true);
-    sheet_apply_style(sheet, &a1, wrapped);
-    EXPECT_GE(sheet_row_get(sheet, 0)->size_pixels, 3 * one_line);
+    for (const bool is_justified : {false, true}) {
+        TestBook book("words that need several lines");
+        Sheet *sheet = book.sheet();
+        const int one_line = sheet_row_size_fit_pixels(sheet, 0);
+        const Range a1 = {{0, 0}, {0, 0}};
+        QdlStyle *wrapped = mstyle_new();
+        if (is_justified)
+            mstyle_set_align_h(wrapped, HALIGN_JUSTIFY);
+        else
+            mstyle_set_wrap_text(wrapped, true);
+        sheet_apply_style(sheet, &a1, wrapped);
+        EXPECT_GE(sheet_row_get(sheet, 0)->size_pixels, 3 * one_line);
+    }
 }
 
 // A typed date that is answered with #### makes people stop. What a person has sized stays as it is.
