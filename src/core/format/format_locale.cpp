@@ -267,11 +267,19 @@ static std::string convert(const char *text, bool to_localized)
         if (point != std::string_view::npos)
             (result += to.decimal) += part.substr(point + from.decimal.size());
     };
-    // Keyboards don't have the spaces that some countries write between thousands: "# ##0,00" means the same there.
+    // Keyboards don't have the spaces that some countries write between thousands: "# ##0,00" means the same there. But the
+    // blank in "000 00" is one: behind thousands there are groups of three alone.
     const bool has_spaces = !to_localized && g_unichar_isspace(g_utf8_get_char(local.thousand.data()));
     const auto is_thousand = [&](const FormatPiece &before, const FormatPiece &piece, FormatReader ahead) {
-        return has_spaces && piece.all == " " && before.kind == FormatPieceKind::DIGITS &&
-               ahead.next().kind == FormatPieceKind::DIGITS && ahead.next().kind != FormatPieceKind::SLASH;
+        if (!has_spaces || piece.all != " " || before.kind != FormatPieceKind::DIGITS)
+            return false;
+        for (;;) {
+            if (const FormatPiece group = ahead.next(); group.kind != FormatPieceKind::DIGITS || group.all.size() != 3)
+                return false;
+            const FormatPiece behind = ahead.next();
+            if (behind.all != " " || ahead.peek().kind != FormatPieceKind::DIGITS)
+                return behind.kind != FormatPieceKind::SLASH;
+        }
     };
     FormatReader reader(text, from);
     for (FormatPiece before, piece;; before = piece) {

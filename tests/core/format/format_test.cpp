@@ -409,7 +409,7 @@ TEST(NumberFormat, IsTypedWithSpacesBetweenThousands)
         const SessionIn session(country);
         const std::string point = format_get_decimal();
         EXPECT_EQ(style_format_delocalize(("# ##0" + point + "00 €").c_str()), "#,##0.00 €") << country;
-        for (const char *text : {"# ?/?", "0 €", "0.0,\" k\"", "dd mmm yyyy"})
+        for (const char *text : {"# ?/?", "0 €", "0.0,\" k\"", "dd mmm yyyy", "000 00", "000 000 00"})
             EXPECT_EQ(style_format_delocalize(style_format_str_as_XL(text, true).c_str()), text) << country;
     }
 }
