@@ -629,56 +629,46 @@ static void pass_label_on(GtkWidget *widget)
             gtk_widget_add_mnemonic_label(field, static_cast<GtkWidget *>(label->data));
 }
 
-// The number at a place of a text, with its point and, outside of formulas, the separators of its thousands. Empty where there is
-// none, but part of a name.
-static std::string_view number_at(std::string_view text, size_t place, bool in_formula)
+// The number at a place of a formula, with its point. Empty where there is none, but part of a name.
+static std::string_view number_at(std::string_view text, size_t place)
 {
-    const std::string separators[] = {format_get_decimal(), in_formula ? "" : format_get_thousand()};
+    const std::string &point = format_get_decimal();
     const auto is_digit = [&](size_t at) { return at < text.size() && g_ascii_isdigit(text[at]); };
+    const auto is_point = [&](size_t at) {
+        return at < text.size() && text.substr(at).starts_with(point) && is_digit(at - 1) &&
+               is_digit(at + point.size());
+    };
     size_t begin = place, end = place;
-    for (size_t length = 1; length != end - begin;) {
-        length = end - begin;
-        for (; is_digit(begin - 1); --begin)
-            ;
-        for (; is_digit(end); ++end)
-            ;
-        for (const std::string &separator : separators) {
-            if (text.substr(end).starts_with(separator) && is_digit(end + separator.size()))
-                end += separator.size();
-            if (text.substr(0, begin).ends_with(separator) && is_digit(begin - separator.size() - 1))
-                begin -= separator.size();
-        }
-    }
+    while (is_digit(begin - 1) || is_point(begin - point.size()))
+        begin -= is_digit(begin - 1) ? 1 : point.size();
+    while (is_digit(end) || is_point(end))
+        end += is_digit(end) ? 1 : point.size();
     const bool in_name = begin > 0 && (g_ascii_isalpha(text[begin - 1]) || strchr("$_", text[begin - 1]));
     return in_name ? "" : text.substr(begin, end - begin);
 }
 
 // To GTK, signs beside a number belong to it, and its point doesn't: a double click on the first part of "=A1+A2" would mark
-// "A1+", and one on "1234.5" leave its decimals.
+// "A1+", and one on "=1.19*A1" leave the decimals.
 static void mark_word(QdlExprEntry *gee)
 {
     const char *text = qdl_expr_entry_get_text(gee);
-    const bool in_formula = qdl_expr_char_start_p(text);
     int start, end;
-    if (!gtk_editable_get_selection_bounds(field_of(gee), &start, &end))
+    if (!qdl_expr_char_start_p(text) || !gtk_editable_get_selection_bounds(field_of(gee), &start, &end))
         return;
     while (start < end && !g_unichar_isalnum(g_utf8_get_char(g_utf8_offset_to_pointer(text, start))))
         ++start;
     if (start == end)
         return;
     ReferenceSpan word;
-    if (in_formula) {
-        reference_span_find(&word, text, start + 1, gee->flags, sheet_of(gee)); // behind what stands before it
-        if (!word.is_valid)
-            reference_span_find(&word, text, start, gee->flags, sheet_of(gee));
-    }
-    const std::string_view number = number_at(text, size_t(g_utf8_offset_to_pointer(text, start) - text), in_formula);
-    if (!number.empty() && !word.is_valid) {
+    reference_span_find(&word, text, start + 1, gee->flags, sheet_of(gee)); // behind what stands before it
+    if (!word.is_valid)
+        reference_span_find(&word, text, start, gee->flags, sheet_of(gee));
+    const std::string_view number = number_at(text, size_t(g_utf8_offset_to_pointer(text, start) - text));
+    if (!word.is_valid && !number.empty()) {
         word.text_start = int(g_utf8_pointer_to_offset(text, number.data()));
         word.text_end = word.text_start + int(g_utf8_strlen(number.data(), gssize(number.size())));
     }
-    if (in_formula || word.text_end - word.text_start > end - start) // not the 10 of "10:30"
-        gtk_editable_select_region(field_of(gee), word.text_start, word.text_end);
+    gtk_editable_select_region(field_of(gee), word.text_start, word.text_end);
 }
 
 static gboolean button_pressed(GtkWidget *, GdkEvent *event, QdlExprEntry *gee)
