@@ -169,12 +169,9 @@ static bool describe(const NumberList &list, KeptQuestion &question)
     return true;
 }
 
-static bool is_asked_often(NumberList &list)
+static bool is_asked_often(const NumberList &list)
 {
-    bool is_often = false;
-    for (const NumberList::Part &part : list.parts)
-        is_often |= part.kept && part.kept->is_asked_often();
-    return is_often;
+    return std::ranges::any_of(list.parts, [](const auto &part) { return part.kept && part.kept->is_asked_often(); });
 }
 
 // Ways that begin with what is known of the kept numbers. False: it has to be computed in the ordinary way. The list isn't
@@ -265,14 +262,17 @@ static int take_answer(const KeptAnswer &answer, double *results)
 int number_list_reduce(NumberList *list, float_range_function_t func, double *results)
 {
     const int n = number_list_count(list);
+    if (n > 0 && is_asked_often(*list))
+        if (QuickWay *way = quick_way(func); way && way(*list, results))
+            return 0;
     KeptQuestion question = {std::bit_cast<uintptr_t>(func)};
     if (!describe(*list, question))
         return func(number_list_peek(list), n, results);
     if (const KeptAnswer *known = kept_answer(question))
         return take_answer(*known, results);
-    if (n > 0 && is_asked_often(*list))
-        if (QuickWay *way = quick_way(func); way && way(*list, results))
-            return 0;
+    for (const NumberList::Part &part : list->parts)
+        if (part.kept)
+            part.kept->asked_anew();
     KeptAnswer answer = {};
     answer.status = func(number_list_peek(list), n, answer.results);
     kept_answer_add(std::move(question), answer);
@@ -311,6 +311,7 @@ static const OrderedNumbers *in_order(NumberList *list)
 {
     if (list->parts.size() == 1 && list->parts[0].kept) {
         const auto &[kept, from, to] = list->parts[0];
+        kept->asked_anew();
         return kept->is_asked_often() ? &kept->ordered(from, to) : nullptr;
     }
     if (++list->times_asked <= 3)

@@ -94,6 +94,7 @@ public:
 
 private:
     std::shared_ptr<KeptNumbers> find(const Columns &columns, int row) const;
+    int first_row_for(const Columns &columns, const Range &range) const;
     void limit(const Columns &but, KeptNumbers &grown);
 
     std::unordered_map<Columns, std::vector<std::shared_ptr<KeptNumbers>>, ColumnsHash> kept;
@@ -192,6 +193,26 @@ static bool bring_up_to_date(Sheet *sheet, Range &range, CollectFlags flags)
     return !is_open;
 }
 
+// Where formulas are worked out from the bottom up, each asks about a range that begins a row higher. So what is ready above
+// the first row is taken along, as many rows as there are from there on.
+int KeptRanges::first_row_for(const Columns &columns, const Range &range) const
+{
+    const auto found = kept.find(columns);
+    if (found == kept.end() || std::ranges::none_of(found->second, [&](const auto &numbers) {
+            return range.start.row < numbers->first_row && numbers->first_row <= range.end.row;
+        }))
+        return range.start.row;
+    Range above = {{range.start.col, std::max(range.start.row - range_height(&range), 0)},
+                   {range.end.col, range.start.row - 1}};
+    int first = above.start.row;
+    sheet_each_record(columns.sheet, above, [&](const Cell *cell) {
+        if (cell->base.flags & (DEPENDENT_BEING_CALCULATED | DEPENDENT_NEEDS_RECALC) ||
+            (cell->value && cell->value->type != VALUE_INTEGER && cell->value->type != VALUE_FLOAT))
+            first = cell->pos.row + 1;
+    });
+    return first;
+}
+
 KeptRange KeptRanges::range(const EvalPos *ep, Sheet *sheet, const Range &range, CollectFlags flags)
 {
     if (!is_active || flags & COLLECT_STRINGS_AS_DATES) // which depend on the reader's workbook
@@ -207,7 +228,8 @@ KeptRange KeptRanges::range(const EvalPos *ep, Sheet *sheet, const Range &range,
             return {};
         numbers = find(columns, range.start.row);
         if (!numbers)
-            numbers = kept[columns].emplace_back(std::make_shared<KeptNumbers>(ep, flags, range.start.row));
+            numbers =
+                kept[columns].emplace_back(std::make_shared<KeptNumbers>(ep, flags, first_row_for(columns, range)));
         added.start.row = numbers->next_row;
         if (added.start.row <= added.end.row && !numbers->error) {
             const OwnedValue area(value_new_cellrange_r(sheet, &added));

@@ -23,8 +23,9 @@ public:
 
     const double *data() const { return collector.numbers.data(); }
     unsigned id() const { return number; } // no other one had it or will have it
-    // Whether this is asked for something that it hasn't been asked for before, and that often enough to be prepared for more.
-    bool is_asked_often() { return ++times_asked > 3; }
+    // Whether it was asked so often for something new that it is worth the while to be prepared for more.
+    bool is_asked_often() const { return times_asked > 3; }
+    void asked_anew() { ++times_asked; }
 
     // Of the numbers from `from` on and before `to`. False when they have to be added up by themselves, to lose no digits.
     bool sum(int from, int to, Wide *total);

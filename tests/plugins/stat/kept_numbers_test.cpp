@@ -4,6 +4,7 @@
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/filter.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
 #include "support/statistics.h"
 
@@ -76,6 +77,7 @@ TEST_F(KeptNumbersTest, GiveWhatEachFormulaGivesByItself)
         {"=sum({A})", down_to},
         {"=sum({A})", rest},
         {"=sum({AB})", around},
+        {"=max({below})*0+average({A})", rest}, // worked out from the bottom up
         {"=sum({A},{B})", down_to},
         {"=A{row}-average({A})", all_rows},
         {"=average({A},{B},5)", around},
@@ -109,11 +111,13 @@ TEST_F(KeptNumbersTest, GiveWhatEachFormulaGivesByItself)
         for (const auto &[formula, rows] : columns) {
             const auto [first, last] = rows(row + 1);
             const std::string above = std::to_string(first) + ":", below = std::to_string(last);
-            type(col++, row,
+            type(col, row,
                  with_replaced(formula, {{"{A}", "A" + above + "A" + below},
                                          {"{B}", "B" + above + "B" + below},
                                          {"{AB}", "A" + above + "B" + below},
-                                         {"{row}", std::to_string(row + 1)}}));
+                                         {"{row}", std::to_string(row + 1)},
+                                         {"{below}", cell_coord_name(col, row + 1)}}));
+            ++col;
         }
     }
     const Range table = {{0, 0}, {1, ROWS - 1}};
