@@ -50,8 +50,8 @@ bool FollowedRange::takes_back(const QdlExprRelocateInfo &move, const Step &step
     if (move.origin_sheet != earlier.target_sheet || move.target_sheet != earlier.origin_sheet)
         return false;
     if (move.shift || step.shift)
-        return move.shift && step.shift && move.shift->is_cols == step.shift->is_cols &&
-               move.shift->is_insert != step.shift->is_insert &&
+        return move.shift && step.shift && move.origin == earlier.origin &&
+               move.shift->is_cols == step.shift->is_cols && move.shift->is_insert != step.shift->is_insert &&
                std::ranges::equal(move.shift->list(), step.shift->list(),
                                   [](const auto &a, const auto &b) { return a.first == b.first && a.last == b.last; });
     Range arrived = earlier.origin;

@@ -77,6 +77,13 @@ TEST(FollowedRange, GoesWithItsCellsAndComesBack)
         }
         EXPECT_EQ(told % 4, 0);
     }
+    {
+        TestBook book("[One]\n1");
+        const FollowedRange cell(book.sheet(), {{0, 6}, {0, 6}});
+        (void)cmd_shift_cols(book.wbc, book.sheet(), 0, 0, 4, 1);
+        (void)cmd_shift_cols(book.wbc, book.sheet(), 1, 1, 5, -1); // the same row, in another column
+        EXPECT_EQ(name_of(cell), "One!A8");
+    }
     TestBook book("[One]\n1\n[Two]\n");
     const FollowedRange cell(book.sheet("Two"), {{0, 0}, {0, 0}});
     workbook_sheet_delete(book.sheet("Two"));
