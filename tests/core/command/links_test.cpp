@@ -336,8 +336,8 @@ struct LinkedBooks {
 };
 } // namespace
 
-// Whatever is done in one workbook, and whatever moves in the other one since: an undo leaves what the other one did, and a redo
-// brings the rest back.
+// Whatever is done in one workbook, and whatever moves in the other one: an undo leaves what the other one did, and a redo brings
+// the rest back.
 TEST(Links, ComeBackWithEveryCommand)
 {
     const struct {
@@ -347,7 +347,7 @@ TEST(Links, ComeBackWithEveryCommand)
         {"insert a row", [](TestBook &book) { (void)cmd_insert_rows(book.wbc, book.sheet(), 1, 1); }},
         {"delete a row", [](TestBook &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 1, 1); }},
         {"insert cells", [](TestBook &book) { (void)cmd_shift_cols(book.wbc, book.sheet(), 0, 2, 1, 1); }},
-        {"delete cells", [](TestBook &book) { (void)cmd_shift_rows(book.wbc, book.sheet(), 1, 1, 1, -1); }},
+        {"delete cells", [](TestBook &book) { (void)cmd_shift_cols(book.wbc, book.sheet(), 0, 2, 2, -1); }},
         {"cut",
          [](TestBook &book) {
              cut(book, "A1:A2");
@@ -355,45 +355,53 @@ TEST(Links, ComeBackWithEveryCommand)
          }},
         {"delete the sheet",
          [](TestBook &book) {
+             if (book.wb->sheets.size() == 1)
+                 return; // the last one stays
              SheetReorganisation change;
              change.sheets.push_back({.place = 0, .is_deleted = true});
              (void)cmd_reorganize_sheets(book.wbc, std::move(change));
          }},
         {"rename the sheet", [](TestBook &book) { (void)cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "Facts"); }},
     };
-    for (const bool in_orders : {true, false}) {
-        std::vector<std::string> changed; // by each change alone
-        for (const auto &change : changes) {
-            LinkedBooks books;
-            change.run(books.book(!in_orders));
-            changed.push_back(books.state());
-        }
-        size_t i = 0;
+    std::mt19937 random(1);
+    for (const bool in_orders : {true, false})
         for (const EveryCommand &command : every_command()) {
-            const size_t which = (i++ + in_orders) % std::size(changes);
-            SCOPED_TRACE(std::string(command.what) + " in " + (in_orders ? "orders" : "prices") + ", and " +
-                         changes[which].what + " in the other one");
-            LinkedBooks books;
+            std::vector<size_t> others;
+            std::string told =
+                std::string(command.what) + " in " + (in_orders ? "orders" : "prices") + "; in the other one";
+            for (int i = 0; i < 3; ++i) {
+                others.push_back(random() % std::size(changes));
+                told += std::string(", ") + changes[others.back()].what;
+            }
+            SCOPED_TRACE(told);
+            LinkedBooks books, without;
             TestBook &here = books.book(in_orders), &there = books.book(!in_orders);
+            for (const size_t change : others)
+                changes[change].run(without.book(!in_orders));
+            changes[others[0]].run(there);
             command.run(here);
             if (here.wb->undo_commands.empty())
                 continue; // it is refused here
             const std::string done = books.state();
-            changes[which].run(there);
-            ASSERT_FALSE(there.wb->undo_commands.empty());
+            const size_t before = there.wb->undo_commands.size();
+            for (const size_t change : {others[1], others[2]})
+                changes[change].run(there);
+            const size_t since = there.wb->undo_commands.size() - before; // cells may have gone
             const std::string both = books.state();
+
             command_undo(here.wbc);
-            EXPECT_EQ(books.state(), changed[which]);
+            EXPECT_EQ(books.state(), without.state());
             command_redo(here.wbc);
             EXPECT_EQ(books.state(), both);
-            command_undo(there.wbc);
+            for (size_t i = 0; i < since; ++i)
+                command_undo(there.wbc);
             EXPECT_EQ(books.state(), done);
             command_undo(here.wbc);
-            command_redo(there.wbc);
+            for (size_t i = 0; i < since; ++i)
+                command_redo(there.wbc);
             command_redo(here.wbc);
             EXPECT_EQ(books.state(), both);
         }
-    }
 }
 
 TEST(Links, ComeBackWithTheirSheet)
