@@ -30,7 +30,7 @@ struct CmdInsDelColRow : QdlCommand {
     // The application clipboard as it was, when it held a part of this sheet: it follows the cells, unless something
     // else has been copied since.
     bool is_cut = false, is_marked = false; // with a moving border
-    std::optional<Range> cutcopied, moved;  // before and after; no `moved`: it had to be emptied
+    std::optional<Range> cutcopied, moved;  // before and after; no `moved`: all of it is gone
     SheetView *cut_copy_view = nullptr;     // becomes null when the view ends
     // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
     ColRowStateGroup saved_states;
@@ -58,7 +58,6 @@ struct CmdInsDelColRow : QdlCommand {
     ColRowStateList states_of_neighbour() const;
     void note_clipboard();
     bool clipboard_holds(const std::optional<Range> &range) const;
-    std::optional<Range> moved_area() const;
     void change_clipboard(WorkbookControl *wbc, const std::optional<Range> &from, const std::optional<Range> &to);
 };
 } // namespace
@@ -99,20 +98,6 @@ bool CmdInsDelColRow::clipboard_holds(const std::optional<Range> &range) const
     return area && *area == *range && qdl_app_clipboard_sheet_view_get() == cut_copy_view;
 }
 
-// Where the area of the clipboard is after its cells have moved; none when they are gone, even in part.
-std::optional<Range> CmdInsDelColRow::moved_area() const
-{
-    const auto &[start, end] = colrows_of(*cutcopied, shift.is_cols);
-    const int offset = shift.offset(start);
-    const bool is_lost = shift.is_insert ? end + offset >= colrow_count(shift.is_cols)
-                                         : shift.landing(end + 1) - shift.landing(start) != end + 1 - start;
-    if (is_lost)
-        return std::nullopt;
-    Range moved = *cutcopied;
-    range_translate(&moved, shift.is_cols ? offset : 0, shift.is_cols ? 0 : offset);
-    return moved;
-}
-
 void CmdInsDelColRow::change_clipboard(WorkbookControl *wbc, const std::optional<Range> &from,
                                        const std::optional<Range> &to)
 {
@@ -146,7 +131,7 @@ Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
     objects.after = object_places(sheet);
     tools.after = tool_places(sheet);
     if (cutcopied)
-        moved = moved_area();
+        moved = relocated_range(relocation_by_shift(sheet, shift), *cutcopied);
     change_clipboard(wbc, cutcopied, moved);
     return Outcome::DONE;
 }
