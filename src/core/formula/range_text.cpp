@@ -156,6 +156,26 @@ bool range_names_times(const Sheet *sheet, const Range &line)
     return name_times(cells, 2);
 }
 
+namespace
+{
+// How a cell looks beside others: people mark a row with a colour, while headings also have another font.
+enum Contrast { ALIKE, OTHER_COLORS, OTHER_LOOK };
+} // namespace
+
+static Contrast contrast(const Cell *a, const Cell *b)
+{
+    const QdlStyle *first = cell_get_mstyle(a), *second = cell_get_mstyle(b);
+    if (mstyle_equal(first, second))
+        return ALIKE;
+    const OwnedStyle both(mstyle_copy(first));
+    mstyle_compare(both.get(), second);
+    for (int i = MSTYLE_COLOR_BACK; i < MSTYLE_ELEMENT_MAX; ++i)
+        if (i != MSTYLE_COLOR_BACK && i != MSTYLE_COLOR_PATTERN && i != MSTYLE_PATTERN && i != MSTYLE_COLOR_FORE &&
+            mstyle_is_element_conflict(both.get(), MStyleElementType(i)))
+            return OTHER_LOOK;
+    return OTHER_COLORS;
+}
+
 bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)
 {
     const auto filled = [&](int col, int row) {
@@ -165,7 +185,7 @@ bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
         return cell;
     };
     std::vector<const Cell *> times, below_times;
-    bool above_numbers = false, beside_texts = false, corner_is_empty = false;
+    bool above_numbers = false, beside_texts = false, corner_is_empty = false, has_other_colors = false;
     for (const Range &r : parts) {
         if (top ? r.start.row >= r.end.row : r.start.col >= r.end.col)
             continue;
@@ -176,8 +196,17 @@ bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
             if (header && next) {
                 if (kind_of(header) != kind_of(next))
                     return true;
-                if (!ignore_styles && !mstyle_equal(cell_get_mstyle(header), cell_get_mstyle(next)))
+                // It may be the next row that stands out.
+                const bool has_third = top ? r.start.row + 2 <= r.end.row : r.start.col + 2 <= r.end.col;
+                const Cell *third = !has_third ? nullptr
+                                    : top      ? filled(i, r.start.row + 2)
+                                               : filled(r.start.col + 2, i);
+                const Contrast look =
+                    ignore_styles ? ALIKE
+                                  : std::min(contrast(header, next), third ? contrast(header, third) : OTHER_LOOK);
+                if (look == OTHER_LOOK)
                     return true;
+                has_other_colors |= look == OTHER_COLORS;
             }
             if (next && kind_of(next) == VALUE_STRING) {
                 beside_texts = true;
@@ -193,7 +222,7 @@ bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
         }
     }
     if (!above_numbers)
-        return false;
+        return has_other_colors;
     if (std::ranges::all_of(times, may_be_year) && std::ranges::none_of(below_times, is_plain))
         return true; // a year above shares, money or dates
     if (!beside_texts)

@@ -1,4 +1,6 @@
 #include "core/formula/range_text.h"
+#include "core/sheet/sheet_update.h"
+#include "core/style/style.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -80,6 +82,34 @@ TEST(RangeTexts, KnowWhatIsUsed)
     EXPECT_TRUE(range_clip_to_finite(&r, sheet));
     r = range("A9:B65536");
     EXPECT_FALSE(range_clip_to_finite(&r, sheet)); // below all that is used
+}
+
+// People mark rows, too.
+TEST(Headings, LookUnlikeAllThatStandsBelow)
+{
+    const struct {
+        const char *cells;
+        int row;
+        bool is_bold, has_heading;
+    } cases[] = {
+        {"Name\nZoe\nAnn", 0, true, true},
+        {"Name\nZoe\nAnn", 0, false, true},
+        {"pear\nfig\napple", 1, true, false},
+        {"pear | 1\nfig | 2\napple | 3", 0, false, false},
+    };
+    for (const auto &c : cases) {
+        const TestBook book(c.cells);
+        QdlStyle *style = mstyle_new();
+        if (c.is_bold) {
+            mstyle_set_font_bold(style, true);
+        } else {
+            mstyle_set_pattern(style, 1);
+            mstyle_set_color(style, MSTYLE_COLOR_BACK, style_color_new_i8(255, 255, 0));
+        }
+        const Range row = {{0, c.row}, {1, c.row}}, all = {{0, 0}, {1, 2}};
+        sheet_apply_style(book.sheet(), &row, style);
+        EXPECT_EQ(range_has_header(book.sheet(), &all, true, false), c.has_heading) << c.cells << c.row << c.is_bold;
+    }
 }
 
 TEST(Headings, MayBeYearsAndDates)
