@@ -115,6 +115,13 @@ static bool is_year(const TextPart &part)
     return part.is_number && part.text.size() == 4 && part.number >= 1900 && part.number < 2200;
 }
 
+// "2025/26"
+static bool is_season(const TextParts &parts)
+{
+    return parts.size() == 3 && is_year(parts[0]) && parts[1].text == "/" && parts[2].text.size() == 2 &&
+           parts[2].number == (parts[0].number + 1) % 100;
+}
+
 static int month_of(const TextPart &part)
 {
     for (size_t list = 0; list < name_lists.size(); ++list)
@@ -204,6 +211,14 @@ static std::optional<size_t> counting_part(const TextParts &parts)
     return ends_so ? std::optional(parts.size() - 1) : std::nullopt;
 }
 
+// "2025-099" is followed by "2026-001", and that by "2026-002".
+static bool begins_anew(const TextParts &previous, const TextParts &last)
+{
+    const auto year = size_t(std::ranges::find_if(last, is_year) - last.begin());
+    return year + 1 < last.size() && is_year(previous[year]) && last[year].number == previous[year].number + 1 &&
+           last.back().is_number && last.back().number == 1 && previous.back().number > 1;
+}
+
 // The first list in which both names stand, or -1.
 static int common_list(const TextPart &a, const TextPart &b, bool of_months)
 {
@@ -244,6 +259,12 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
                 series.steps[i] = last[i].number - previous[i].number;
             else if (const int list = series.lists[i]; list >= 0)
                 series.steps[i] = last[i].places[size_t(list)] - previous[i].places[size_t(list)];
+        if (is_season(previous) && is_season(last))
+            series.steps[2] = series.steps[0]; // also from "1998/99" to "1999/00"
+        if (begins_anew(previous, last)) {
+            series.steps.assign(last.size(), 0);
+            series.steps.back() = 1;
+        }
         return series;
     }
     const std::optional<size_t> one = counting_part(previous), other = counting_part(last);
@@ -258,11 +279,9 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
 TextSeries TextSeries::from(const TextParts &only)
 {
     TextSeries series(only, only);
-    const bool is_season = only.size() == 3 && is_year(only[0]) && only[1].text == "/" && only[2].text.size() == 2 &&
-                           only[2].number == (only[0].number + 1) % 100; // "2025/26"
     if (series.period)
         series.period_step = 1;
-    else if (is_season || (only.size() == 1 && only[0].is_name()))
+    else if (is_season(only) || (only.size() == 1 && only[0].is_name()))
         series.steps.front() = series.steps.back() = 1;
     else if (const std::optional<size_t> part = counting_part(only))
         series.steps[*part] = 1;
@@ -286,13 +305,16 @@ std::string TextSeries::text(int64_t so_many) const
     for (size_t i = 0; i < parts.size(); ++i) {
         const TextPart &part = parts[i];
         const bool moves = steps[i] || (period_step && (i == period->place || i == period->year));
-        const int64_t number = part.number + so_many * steps[i];
+        const bool ends_season = i == 2 && steps[0] && is_season(last);
+        const int64_t number =
+            ends_season ? (last[0].number + so_many * steps[0] + 1) % 100 : part.number + so_many * steps[i];
         if (part.is_number && number < 0 && i > 0 && i + 1 < parts.size())
             return written; // "1.5 kg" isn't followed by "1.-15 kg"
         if (!moves) {
             text += part.text;
         } else if (part.is_number) {
-            text += text_printf("%s%0*" G_GINT64_MODIFIER "d", number < 0 ? "-" : "", part.digits, std::abs(number));
+            text += text_printf("%s%0*" G_GINT64_MODIFIER "d", number < 0 ? "-" : "", ends_season ? 2 : part.digits,
+                                std::abs(number));
         } else {
             const NameList &names = name_lists[size_t(lists[i])];
             text += names[int((number % names.size() + names.size()) % names.size())];
