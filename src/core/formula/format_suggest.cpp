@@ -171,6 +171,25 @@ static bool has_suggested_format(const Cell *cell)
     return suggested.get() == mstyle_get_format(cell_get_mstyle(cell));
 }
 
+// Whether somebody gave this format to a whole area, such as a column of prices: it goes on beyond the formulas on both sides.
+static bool stands_in_formatted_area(const Range &run, const Sheet *sheet)
+{
+    const StyleFormat *format = mstyle_get_format(sheet_style_get(sheet, run.start.col, run.start.row));
+    const auto goes_on = [&](CellPos pos, int cols, int rows) {
+        for (;;) {
+            pos = {pos.col + cols, pos.row + rows};
+            if (pos.col < 0 || pos.row < 0 || pos.col >= SHEET_MAX_COLS || pos.row >= SHEET_MAX_ROWS)
+                return true;
+            if (mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row)) != format)
+                return false;
+            if (const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row); !cell || !cell_has_expr(cell))
+                return true;
+        }
+    };
+    return (goes_on(run.start, 0, -1) && goes_on(run.end, 0, 1)) ||
+           (goes_on(run.start, -1, 0) && goes_on(run.end, 1, 0));
+}
+
 void sheet_forget_suggested_formats(Sheet *sheet, const Range &range)
 {
     std::vector<const Cell *> cells;
@@ -184,8 +203,11 @@ void sheet_forget_suggested_formats(Sheet *sheet, const Range &range)
     mstyle_set_format(general.get(), style_format_general());
     for (size_t i = 0; i < cells.size();) {
         Range run = {cells[i]->pos, cells[i]->pos}; // those that stand below each other get it at once
-        while (++i < cells.size() && cells[i]->pos == CellPos{run.end.col, run.end.row + 1})
+        const StyleFormat *format = mstyle_get_format(cell_get_mstyle(cells[i]));
+        while (++i < cells.size() && cells[i]->pos == CellPos{run.end.col, run.end.row + 1} &&
+               mstyle_get_format(cell_get_mstyle(cells[i])) == format)
             run.end = cells[i]->pos;
-        sheet_style_apply_range(sheet, &run, mstyle_ref(general.get()));
+        if (!stands_in_formatted_area(run, sheet))
+            sheet_style_apply_range(sheet, &run, mstyle_ref(general.get()));
     }
 }

@@ -171,6 +171,16 @@ TEST(Typing, TakesAwayTheFormatThatTheOldFormulaHadSuggested)
     (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
     book.type("B1", "5");
     EXPECT_EQ(shown(), "5.000");
+
+    select(book, {{2, 0}, {2, SHEET_MAX_ROWS - 1}},
+           {2, 0}); // also where the formulas in a column of prices suggest the same
+    style = mstyle_new();
+    mstyle_set_format_text(style, "$#,##0.00");
+    (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
+    for (const auto &[place, text] :
+         {std::pair("C1", "5"), {"C2", "=C1*2"}, {"C3", "=C1*3"}, {"C4", "=C1*4"}, {"C3", "8"}})
+        book.type(place, text);
+    EXPECT_EQ(cell_get_rendered_text(book.cell("C3")), "$8.00");
 }
 
 TEST(Typing, APlainNumberOverAnAmountIsOne)
