@@ -169,21 +169,40 @@ static Contrast contrast(const Cell *a, const Cell *b)
         return ALIKE;
     const OwnedStyle both(mstyle_copy(first));
     mstyle_compare(both.get(), second);
-    for (int i = MSTYLE_COLOR_BACK; i < MSTYLE_ELEMENT_MAX; ++i)
-        if (i != MSTYLE_COLOR_BACK && i != MSTYLE_COLOR_PATTERN && i != MSTYLE_PATTERN && i != MSTYLE_COLOR_FORE &&
-            mstyle_is_element_conflict(both.get(), MStyleElementType(i)))
+    Contrast found = ALIKE;
+    for (int i = MSTYLE_COLOR_BACK; i < MSTYLE_ELEMENT_MAX; ++i) {
+        if (i == MSTYLE_FORMAT || !mstyle_is_element_conflict(both.get(), MStyleElementType(i)))
+            continue; // an amount among plain numbers is no heading
+        if (i != MSTYLE_COLOR_BACK && i != MSTYLE_COLOR_PATTERN && i != MSTYLE_PATTERN && i != MSTYLE_COLOR_FORE)
             return OTHER_LOOK;
-    return OTHER_COLORS;
+        found = OTHER_COLORS;
+    }
+    return found;
+}
+
+// What stands there; null for nothing and for an error, which may be gone tomorrow.
+static const Cell *content_at(const Sheet *sheet, int col, int row)
+{
+    Cell *cell = sheet_cell_get(sheet, col, row);
+    if (!cell)
+        return nullptr;
+    cell_bring_up_to_date(cell);
+    return cell_is_empty(cell) || cell_is_error(cell) ? nullptr : cell;
+}
+
+// The first content below the heading, or beside it: a reading may be missing.
+static const Cell *first_content(const Sheet *sheet, const Range &r, int line, bool top)
+{
+    constexpr int far_enough = 50;
+    const int first = (top ? r.start.row : r.start.col) + 1, last = top ? r.end.row : r.end.col;
+    for (int i = first; i <= std::min(last, first + far_enough); ++i)
+        if (const Cell *cell = top ? content_at(sheet, line, i) : content_at(sheet, i, line))
+            return cell;
+    return nullptr;
 }
 
 bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)
 {
-    const auto filled = [&](int col, int row) {
-        Cell *cell = sheet_cell_get(sheet, col, row);
-        if (cell)
-            cell_bring_up_to_date(cell);
-        return cell;
-    };
     std::vector<const Cell *> times, below_times;
     bool above_numbers = false, beside_texts = false, corner_is_empty = false, has_other_colors = false;
     for (const Range &r : parts) {
@@ -191,16 +210,16 @@ bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
             continue;
         const int last = top ? r.end.col : r.end.row;
         for (int i = top ? r.start.col : r.start.row; i <= last; ++i) {
-            const Cell *header = top ? filled(i, r.start.row) : filled(r.start.col, i);
-            const Cell *next = top ? filled(i, r.start.row + 1) : filled(r.start.col + 1, i);
+            const Cell *header = top ? content_at(sheet, i, r.start.row) : content_at(sheet, r.start.col, i);
+            const Cell *next = first_content(sheet, r, i, top);
             if (header && next) {
-                if (kind_of(header) != kind_of(next))
+                if (kind_of(header) == VALUE_STRING && kind_of(next) != VALUE_STRING)
                     return true;
                 // It may be the next row that stands out.
                 const bool has_third = top ? r.start.row + 2 <= r.end.row : r.start.col + 2 <= r.end.col;
                 const Cell *third = !has_third ? nullptr
-                                    : top      ? filled(i, r.start.row + 2)
-                                               : filled(r.start.col + 2, i);
+                                    : top      ? content_at(sheet, i, r.start.row + 2)
+                                               : content_at(sheet, r.start.col + 2, i);
                 const Contrast look =
                     ignore_styles ? ALIKE
                                   : std::min(contrast(header, next), third ? contrast(header, third) : OTHER_LOOK);

@@ -19,7 +19,8 @@ Value *global_range_parse(Sheet *sheet, const char *text);
 bool own_range_parse(Sheet *sheet, const char *text, Range *range);
 std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text); // empty when one of them is none
 
-// Whether the first row (`top`) or column looks like a header: charts, sorting and tools all ask here. Years and dates are one
+// Whether the first row (`top`) or column looks like a header: charts, sorting and tools all ask here. A text above a number is
+// one, also where readings are missing in between; a number above a text, a gap or an error is none. Years and dates are one
 // where they stand above other numbers, beside the heading of texts; without texts, dates and percentages are. So is a single
 // year above shares, money or dates.
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles);

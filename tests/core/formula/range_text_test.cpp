@@ -112,6 +112,20 @@ TEST(Headings, LookUnlikeAllThatStandsBelow)
     }
 }
 
+TEST(Headings, AreTextsAboveNumbers)
+{
+    for (const auto &[cells, has_header] : {std::pair{"Smith | 12\nJones | 12a\nBrown | 14", false},
+                                            {"12 | 8\nn/a | 9\n14 | 7", false},
+                                            {"12\n=1/0\n14", false},
+                                            {"12 | 3\n | \n14 | 4", false},
+                                            {"Temperature\n\n14", true},
+                                            {"Temperature\n=1/0\n14", true}}) {
+        const TestBook book(cells);
+        const Range r = sheet_get_extent(book.sheet(), false);
+        EXPECT_EQ(range_has_header(book.sheet(), &r, true, false), has_header) << cells;
+    }
+}
+
 TEST(Headings, MayBeYearsAndDates)
 {
     const struct {
