@@ -1,5 +1,6 @@
 #include "core/numeric/range_stat.h"
 
+#include "core/numeric/noise.h"
 #include "core/numeric/wide.h"
 
 #include <algorithm>
@@ -250,6 +251,13 @@ static bool standardized_sum(const double *xs, int n, int degrees, int power, Wi
         const Wide x = (xs[i] - middle) * factor;
         return power == 3 ? x * x * x : (x * x) * (x * x);
     });
+    if (power != 3)
+        return true;
+    // Decimal numbers are rounded when they are read. What that alone can make of balanced ones is nothing.
+    double largest = 0;
+    range_maxabs(xs, n, &largest);
+    if (std::abs(double(*res)) <= 3 * rounding_noise * degrees * largest / double(deviation))
+        *res = 0;
     return true;
 }
 

@@ -70,6 +70,7 @@ TEST(RangeStatistics, SayWhenThereIsNone)
          range_skew_est,
          {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20},
          0},
+        {"skewness of balanced decimals", range_skew_est, {4.84, 5.03, 5.12, 5.31}, 0},
         {"kurtosis estimated from three", range_kurtosis_m3_est, {1, 2, 4}, none},
         {"product of nothing", range_product, {}, 1},
         {"product with a zero", range_product, {2, 0, 1e308, 1e308}, 0},
