@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 // True for a root.
 static bool record(SeekData *data, double x, double y)
@@ -50,6 +51,19 @@ SeekStatus goal_seek_point(const SeekFunction &f, SeekData *data, double x)
     return !is_outside(data, x) && f(x, &y) == SEEK_OK && record(data, x, y) ? SEEK_OK : SEEK_ERROR;
 }
 
+// Towards a root the values shrink, on both sides. Towards a pole they grow, and at a jump they stay as they are.
+static bool is_root(const SeekFunction &f, const SeekData *data, double x)
+{
+    double value, outside;
+    if (f(x, &value) != SEEK_OK)
+        return false;
+    const double distance = 1000 * data->precision * std::max(std::abs(x), 1e-6);
+    for (const double other : {x - distance, x + distance})
+        if (!is_outside(data, other) && f(other, &outside) == SEEK_OK && std::abs(outside) < 2 * std::abs(value))
+            return false;
+    return true;
+}
+
 static SeekStatus estimate_slope(const SeekFunction &f, const SeekData *data, double x, double step, double *slope)
 {
     const double left = x - step < data->xmin ? x : x - step, right = x + step > data->xmax ? x : x + step;
@@ -70,7 +84,7 @@ SeekStatus goal_seek_newton(const SeekFunction &f, const SeekFunction &derivativ
         if (record(data, x, y))
             return SEEK_OK;
         const double width = is_bracketed(data) ? std::abs(data->xpos - data->xneg) : data->xmax - data->xmin;
-        const double step = std::abs(x) < 1e-10 ? width / 1000000 : std::abs(x) / 1000000;
+        const double step = std::abs(x) < 1e-10 ? std::min(width, 100.0) / 1000000 : std::abs(x) / 1000000;
         if ((derivative ? derivative(x, &slope) : estimate_slope(f, data, x, step, &slope)) != SEEK_OK || slope == 0)
             return SEEK_ERROR;
         const double next = x - 1.000001 * y / slope; // a little too far, so that the root is passed
@@ -78,7 +92,7 @@ SeekStatus goal_seek_newton(const SeekFunction &f, const SeekFunction &derivativ
         x = next;
         if (stands) {
             data->root = x;
-            return SEEK_OK;
+            return is_root(f, data, x) ? SEEK_OK : SEEK_ERROR;
         }
     }
     return SEEK_ERROR;
@@ -127,7 +141,6 @@ SeekStatus goal_seek_bisection(const SeekFunction &f, SeekData *data)
     const auto relative_width = [&] {
         return std::abs(data->xpos - data->xneg) / (std::abs(data->xpos) + std::abs(data->xneg));
     };
-    const double least = std::min(data->ypos, -data->yneg);
     double width = relative_width();
     int newton_steps = 0;
     for (int i = 0; i < 160; ++i) {
@@ -145,7 +158,7 @@ SeekStatus goal_seek_bisection(const SeekFunction &f, SeekData *data)
         } ends[] = {{x, std::abs(y)}, {data->xneg, -data->yneg}, {data->xpos, data->ypos}};
         const auto *best = std::ranges::min_element(ends, {}, [](const auto &end) { return end.distance; });
         data->root = best->x;
-        return best->distance < least ? SEEK_OK : SEEK_ERROR; // at a pole it gets no nearer to zero
+        return is_root(f, data, best->x) ? SEEK_OK : SEEK_ERROR;
     }
     return SEEK_ERROR;
 }
@@ -173,11 +186,61 @@ SeekStatus goal_seek_trawl_normally(const SeekFunction &f, SeekData *data, doubl
     return trawl(f, data, points, [&] { return mu + sigma * random_normal(); });
 }
 
+// Looks where people's numbers are: 0, 1, 2, 5, 10 and so on up to ten figures, also below 0 and below 1, and along the
+// bounds. Of several roots it finds the one nearest to `start`.
+static SeekStatus look_at_ordinary_sizes(const SeekFunction &f, SeekData *data, double start)
+{
+    std::vector<double> places = {0};
+    for (double unit = 1e-4; unit < 1e10; unit *= 10)
+        for (const double digit : {1, 2, 5})
+            places.insert(places.end(), {digit * unit, -digit * unit});
+    for (int k = 0; k <= 20; ++k)
+        places.push_back(data->xmin + k * ((data->xmax - data->xmin) / 20));
+    std::erase_if(places, [&](double x) { return is_outside(data, x); });
+    std::ranges::sort(places);
+
+    std::vector<SeekData> brackets;
+    SeekData last = *data; // with the place before, when there is a value
+    last.havexpos = last.havexneg = false;
+    for (const double x : places) {
+        double y;
+        if (f(x, &y) != SEEK_OK)
+            continue;
+        SeekData here = *data;
+        here.havexpos = here.havexneg = false;
+        if (record(&here, x, y)) {
+            data->root = x;
+            return SEEK_OK;
+        }
+        if (here.havexpos ? last.havexneg : last.havexpos) {
+            record(&last, x, y);
+            brackets.push_back(last);
+        }
+        last = here;
+    }
+    const auto distance = [&](const SeekData &bracket) {
+        const auto [low, high] = std::minmax(bracket.xpos, bracket.xneg);
+        return std::pair(std::abs(std::clamp(start, low, high) - start), low < start);
+    };
+    std::ranges::stable_sort(brackets, {}, distance);
+    for (SeekData &bracket : brackets)
+        if (goal_seek_bisection(f, &bracket) == SEEK_OK) {
+            data->root = bracket.root;
+            return SEEK_OK;
+        }
+    return SEEK_ERROR;
+}
+
 SeekStatus goal_seek(const SeekFunction &f, SeekData *data, double start)
 {
     const double middle = (data->xmin + data->xmax) / 2, width = data->xmax - data->xmin;
-    if (goal_seek_newton(f, nullptr, data, std::isnan(start) ? middle : start) == SEEK_OK)
+    if (std::isnan(start))
+        start = middle;
+    const SeekData untouched = *data;
+    if (goal_seek_newton(f, nullptr, data, start) == SEEK_OK || goal_seek_bisection(f, data) == SEEK_OK ||
+        look_at_ordinary_sizes(f, data, start) == SEEK_OK)
         return SEEK_OK;
+    *data = untouched;
     if (goal_seek_trawl_uniformly(f, data, data->xmin, data->xmax, 100) == SEEK_OK)
         return SEEK_OK;
     const struct {

@@ -27,6 +27,16 @@
 namespace
 {
 
+// Either cell may stand on any sheet of the workbook.
+struct Place {
+    Sheet *sheet;
+    CellPos pos;
+
+    Cell *cell() const { return sheet_cell_get(sheet, pos.col, pos.row); }
+    const Value *value() const { return sheet_cell_get_value(sheet, pos.col, pos.row); }
+    StyleFormat *format() const { return mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row)); }
+};
+
 // A cell whose value the search changes, with what it held before. It may move while the dialog is open.
 struct ChangedCell {
     std::unique_ptr<FollowedRange> cell;
@@ -42,47 +52,42 @@ struct GoalSeekDialog : WindowDialog {
     void seek();
     void cancel();
 
-    std::optional<CellPos> read_cell(QdlExprEntry *entry, const char *complaint);
+    std::optional<Place> read_cell(QdlExprEntry *entry, const char *complaint);
     void put_back();
-    void show_result(const CellPos &set, const CellPos &changing, double target, bool found);
-    double read_bound(const char *id, const CellPos &pos, double otherwise);
+    void show_result(const Place &set, const Place &changing, double target, bool found);
+    double read_bound(const char *id, const Place &place, double otherwise);
 };
 
 } // namespace
 
-static StyleFormat *format_at(const Sheet *sheet, const CellPos &pos)
+static void set_number(const Place &place, Value *value)
 {
-    return mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row));
-}
-
-static void set_number(Sheet *sheet, const CellPos &pos, Value *value)
-{
-    Cell *cell = sheet_cell_fetch(sheet, pos.col, pos.row);
-    sheet_cell_set_value(cell, value);
-    workbook_recalc(sheet->workbook);
+    sheet_cell_set_value(sheet_cell_fetch(place.sheet, place.pos.col, place.pos.row), value);
+    workbook_recalc(place.sheet->workbook);
 }
 
 void GoalSeekDialog::put_back()
 {
     if (const auto cell = changed ? changed->cell->get() : std::nullopt)
-        set_number(cell->sheet, cell->range.start,
+        set_number({cell->sheet, cell->range.start},
                    changed->before ? value_dup(changed->before.get()) : value_new_empty());
 }
 
-std::optional<CellPos> GoalSeekDialog::read_cell(QdlExprEntry *entry, const char *complaint)
+std::optional<Place> GoalSeekDialog::read_cell(QdlExprEntry *entry, const char *complaint)
 {
     const std::optional<GlobalRange> cells = entry_range(entry, sheet);
-    if (cells)
-        return entry_is_elsewhere(entry, sheet) ? std::nullopt : std::optional(cells->range.start);
+    Sheet *there = cells && cells->sheet ? cells->sheet : sheet;
+    if (cells && there->workbook == sheet->workbook)
+        return Place{there, cells->range.start};
     field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)), complaint);
     return {};
 }
 
-double GoalSeekDialog::read_bound(const char *id, const CellPos &pos, double otherwise)
+double GoalSeekDialog::read_bound(const char *id, const Place &place, double otherwise)
 {
     auto *entry = GTK_ENTRY(widget(id));
     double number;
-    if (!entry_to_float_with_format(entry, &number, true, format_at(sheet, pos), workbook_date_conv(sheet->workbook)))
+    if (!entry_to_float_with_format(entry, &number, true, place.format(), workbook_date_conv(sheet->workbook)))
         return number;
     gtk_entry_set_text(entry, "");
     return otherwise;
@@ -93,20 +98,20 @@ static std::string general(const Sheet *sheet, const Value *value)
     return value ? format_value(style_format_general(), value, nullptr, -1, workbook_date_conv(sheet->workbook)) : "";
 }
 
-void GoalSeekDialog::show_result(const CellPos &set, const CellPos &changing, double target, bool found)
+void GoalSeekDialog::show_result(const Place &set, const Place &changing, double target, bool found)
 {
     const auto show = [&](const char *id, const std::string &text) {
         gtk_label_set_text(GTK_LABEL(widget(id)), text.c_str());
     };
-    const char *name = cell_coord_name(set.col, set.row);
+    const char *name = cell_coord_name(set.pos.col, set.pos.row);
     show("result-label", text_printf(found ? _("Goal seeking with cell %s found a solution.")
                                            : _("Goal seeking with cell %s did not find a solution."),
                                      name));
-    const Value *reached = sheet_cell_get_value(sheet, set.col, set.row);
+    const Value *reached = set.value();
     const OwnedValue distance(value_new_float(target - (reached ? value_get_as_float(reached) : 0)));
     show("target-value", found ? general(sheet, distance.get()) : "");
     show("current-value", found ? general(sheet, reached) : "");
-    show("solution", found ? general(sheet, sheet_cell_get_value(sheet, changing.col, changing.row)) : "");
+    show("solution", found ? general(sheet, changing.value()) : "");
     set_shown("result-table", true);
 }
 
@@ -115,7 +120,7 @@ void GoalSeekDialog::seek()
     const auto set = read_cell(set_cell, _("You should introduce a valid cell name in 'Set Cell:'!"));
     if (!set)
         return;
-    const Cell *formula = sheet_cell_get(sheet, set->col, set->row);
+    const Cell *formula = set->cell();
     if (!formula || !cell_has_expr(formula)) {
         field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(set_cell)),
                        _("The cell named in 'Set Cell:' must contain a formula!"));
@@ -124,15 +129,16 @@ void GoalSeekDialog::seek()
     const auto changing = read_cell(changing_cell, _("You should introduce a valid cell name in 'By Changing Cell:'!"));
     if (!changing)
         return;
-    if (const Cell *cell = sheet_cell_get(sheet, changing->col, changing->row); cell && cell_has_expr(cell)) {
+    if (const Cell *cell = changing->cell(); cell && cell_has_expr(cell)) {
         field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(changing_cell)),
                        _("The cell named in 'By changing cell' must not contain a formula."));
         return;
     }
-    if (const Range cell = {*changing, *changing}; cmd_check_range_locked(sheet, &cell, wbcg))
+    const Range changing_range = {changing->pos, changing->pos};
+    if (cmd_check_range_locked(changing->sheet, &changing_range, wbcg))
         return;
     double target;
-    if (entry_to_float_with_format(GTK_ENTRY(widget("to_value-entry")), &target, true, format_at(sheet, *set),
+    if (entry_to_float_with_format(GTK_ENTRY(widget("to_value-entry")), &target, true, set->format(),
                                    workbook_date_conv(sheet->workbook))) {
         field_complain(widget("to_value-entry"), _("The value given in 'To Value:' is not valid."));
         return;
@@ -142,12 +148,12 @@ void GoalSeekDialog::seek()
     data.xmax = read_bound("at_most-entry", *changing, 1e24);
 
     put_back();
-    const Value *start = sheet_cell_get_value(sheet, changing->col, changing->row);
-    changed = {std::make_unique<FollowedRange>(sheet, Range{*changing, *changing}),
+    const Value *start = changing->value();
+    changed = {std::make_unique<FollowedRange>(changing->sheet, changing_range),
                OwnedValue(start ? value_dup(start) : nullptr)};
     const SeekFunction f = [&](double x, double *y) {
-        set_number(sheet, *changing, dao_number_instead_of(changed->before.get(), x));
-        const Value *value = sheet_cell_get_value(sheet, set->col, set->row);
+        set_number(*changing, dao_number_instead_of(changed->before.get(), x));
+        const Value *value = set->value();
         if (!value || value->type == VALUE_ERROR)
             return SEEK_ERROR;
         *y = value_get_as_float(value) - target;
@@ -156,12 +162,14 @@ void GoalSeekDialog::seek()
     const bool has_start = start && start->type != VALUE_EMPTY && start->type != VALUE_ERROR;
     const bool found = goal_seek(f, &data, has_start ? value_get_as_float(start) : NAN) == SEEK_OK;
     if (found) {
-        set_number(sheet, *changing, dao_number_instead_of(changed->before.get(), data.root));
+        set_number(*changing, dao_number_instead_of(changed->before.get(), data.root));
     } else {
         put_back();
         changed.reset();
     }
     sheet_update(sheet);
+    if (changing->sheet != sheet)
+        sheet_update(changing->sheet);
     gtk_widget_set_sensitive(widget("close_button"), found);
     show_result(*set, *changing, target, found);
 }

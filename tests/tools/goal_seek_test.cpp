@@ -23,7 +23,13 @@ TEST(GoalSeek, FindsRootsAndNoPoles)
                  {"pole", [](double x) { return 1 / (x - 5); }, 0, 10, 4, NAN},
                  {"flat start", [](double x) { return x < 3 ? -1 : x - 3.5; }, 0, 10, 1, 3.5},
                  {"loan", [](double r) { return 100000 * r / (1 - std::pow(1 + r, -240)) - 700; }, 0.0001, 0.1, 0.01,
-                  0.0047612297}};
+                  0.0047612297},
+                 {"rate, from nothing",
+                  [](double r) { return 10000 * r * std::pow(1 + r, 12) / (std::pow(1 + r, 12) - 1) - 900; }, -1e24,
+                  1e24, NAN, 0.0120431},
+                 {"the nearer of two", [](double x) { return 200 * x - 5 * x * x - 1500; }, -1e24, 1e24, NAN, 10},
+                 {"beside a pole", [](double x) { return 100 / (8 - x) - 25; }, -1e24, 1e24, NAN, 4},
+                 {"jump", [](double x) { return x < 3 ? -1.0 : 1.0; }, -1e24, 1e24, 1, NAN}};
     for (const auto &[name, f, low, high, start, root] : cases) {
         SeekData data;
         data.xmin = low;
@@ -65,6 +71,21 @@ TEST_F(DialogTest, GoalSeekChangesTheCellInOneStep)
     EXPECT_EQ(window.book.value("A1"), "2");
     command_undo(window.wbcg);
     EXPECT_EQ(window.book.value("A1"), "1");
+}
+
+TEST_F(DialogTest, GoalSeekChangesACellOfAnotherSheet)
+{
+    RealWindow window("[Plan]\n=Rates!A1*5\n[Rates]\n");
+    dialog_goal_seek(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "goal-seek-dialog");
+    GtkWidget *table = dialog["goal-table"];
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(table), 1, 2)), "Rates!A1");
+    dialog.type("to_value-entry", "20");
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("Rates!A1"), "4");
+    dialog.press("close_button");
+    command_undo(window.wbcg);
+    EXPECT_EQ(window.book.value("Rates!A1"), "");
 }
 
 TEST_F(DialogTest, EscapeInTheDialogPutsBackWhatItChanged)
