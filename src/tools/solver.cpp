@@ -88,7 +88,8 @@ struct Run {
     bool describe(const Program &program) const;
     bool describe_row(const Program &program, const SolverRow &row, int number) const;
     bool set_options(const Program &program) const;
-    void solve(const Program &program, const std::function<void()> &while_busy) const;
+    bool solve(const Program &program, const std::function<void()> &while_busy) const;
+    bool is_linear() const;
     void take_solution(const Program &program) const;
     void find_limits() const;
 };
@@ -150,6 +151,7 @@ bool Run::measure() const
     for (const SolverVariable &variable : results.variables)
         try_number(sheet, variable.pos, 0);
     Measures before = measures(*this);
+    results.obj_constant = before.target;
     for (size_t k = 0; k < results.rows.size(); ++k) {
         results.rows[k].bound = 0 - before.rows[k];
         if (is_relation(results.rows[k]))
@@ -276,6 +278,26 @@ void Run::take_solution(const Program &program) const
     }
 }
 
+// Whether the cells say at the solution what the model says.
+bool Run::is_linear() const
+{
+    const auto agrees = [&](double value, double constant, auto &&coefficient) {
+        double expected = constant, largest = std::max(std::abs(constant), std::abs(value));
+        for (size_t i = 0; i < results.variables.size(); ++i) {
+            const double part = coefficient(i) * results.variables[i].optimal_value;
+            expected += part;
+            largest = std::max(largest, std::abs(part));
+        }
+        return std::abs(value - expected) <= 1e-6 * std::max(largest, 1.0);
+    };
+    return agrees(results.value_of_obj_fn, results.obj_constant,
+                  [&](size_t i) { return results.variables[i].obj_coeff; }) &&
+           std::ranges::all_of(results.rows, [&](const SolverRow &row) {
+               return !is_relation(row) ||
+                      agrees(row.lhs - row.rhs, -row.bound, [&](size_t i) { return row.coefficients[i]; });
+           });
+}
+
 static bool holds(const SolverRow &row, double activity)
 {
     constexpr double tolerance = 0.000001;
@@ -338,15 +360,18 @@ void Run::find_limits() const
 
 // ---- A run
 
-void Run::solve(const Program &program, const std::function<void()> &while_busy) const
+bool Run::solve(const Program &program, const std::function<void()> &while_busy) const
 {
     results.status = program.engine->solve(program.handle, while_busy);
     results.n_iterations = program.engine->get_iterations(program.handle);
     if (results.status != SOLVER_OPTIMAL)
-        return;
+        return true;
     take_solution(program);
+    if (!is_linear())
+        return fail(_("The formulas aren't linear in the input cells.  No solution was found."));
     if (params.limits_report && !results.ilp)
         find_limits();
+    return true;
 }
 
 static const SolverAlgorithm *engine_of(const SolverParameters &params)
@@ -407,8 +432,12 @@ std::unique_ptr<SolverResults> solver(WorkbookControl *wbc, Sheet *sheet, std::s
     workbook_recalc(sheet->workbook);
     if (!is_described)
         return nullptr;
-    run.solve(program, while_busy);
+    const bool is_solved = run.solve(program, while_busy);
+    if (!is_solved)
+        (void)cellregion_restore(before.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbc));
     workbook_recalc(sheet->workbook);
+    if (!is_solved)
+        return nullptr;
     add_times(results.get(), 1);
 
     results->target_name = dao_find_name(sheet, params.target_cell.col, params.target_cell.row);

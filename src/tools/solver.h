@@ -1,8 +1,8 @@
 // Solves the linear programme that stands in a sheet's solver parameters, and writes reports about it.
 //
 // Formulas aren't read: the coefficients are what the target and the sides of the constraints change by when one input after
-// the other goes from 0 to 1. Whether they are linear is not tested. A run leaves the best values in the input cells, or what
-// stood there before when there are none.
+// the other goes from 0 to 1. Where they aren't linear, the cells differ from the model at its solution, which is then none. A run
+// leaves the best values in the input cells, or what stood there before when there are none.
 
 #pragma once
 
@@ -45,6 +45,7 @@ struct SolverResults {
     std::vector<SolverRow> rows;
     std::string target_name;
     double initial_value_of_obj_fn = 0, value_of_obj_fn = 0;
+    double obj_constant = 0; // the target's value while all variables are 0
     int n_nonzeros_in_mat = 0, n_nonzeros_in_obj = 0;
     int n_iterations = 0;
     double time_user = 0, time_system = 0, time_real = 0; // seconds

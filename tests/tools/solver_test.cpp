@@ -46,6 +46,18 @@ static const char product_mix[] = "0 | 0 | =2*A1+3*B1+7 | =A1+B1   | 4\n"
                                   "  |   |              | =A1+3*B1 | 9\n"
                                   "  |   |              | =A1      | 3";
 
+TEST(Solver, FindsNothingWhereFormulasAreNotLinear)
+{
+    for (const char *cells : {"2 | 3 | =A1*B1 | =A1+B1 | 10", "2 | 3 | =A1+B1 | =A1^2+B1 | 10"}) {
+        TestBook book(cells);
+        model(book, SOLVER_MAXIMIZE, "C1", "A1:B1", {"D1 <= E1"});
+        std::string error;
+        EXPECT_FALSE(solver(book.wbc, book.sheet(), &error)) << cells;
+        EXPECT_NE(error.find("linear"), std::string::npos) << error;
+        EXPECT_EQ(book.value("A1") + " " + book.value("B1"), "2 3");
+    }
+}
+
 TEST(Solver, BothEnginesFindTheSameOptimum)
 {
     for (const int algorithm : {0, 1}) {
