@@ -180,7 +180,15 @@ std::vector<int> do_tabulation(WorkbookControl *wbc, const TabulationSpecs &spec
                                const std::function<void(double)> &progress)
 {
     Tabulation tabulation = {wb_control_workbook(wbc), specs.result, format_of(specs.result), {}, {}};
+    std::vector<OwnedValue> before;
+    for (const TabulatedInput &input : specs.inputs) {
+        const Value *value = sheet_cell_get_value(input.cell.sheet, input.cell.eval.col, input.cell.eval.row);
+        before.emplace_back(value ? value_dup(value) : value_new_empty());
+    }
     (specs.mode == TABULATION_VISUAL ? tabulate_visually : list_coordinates)(tabulation, specs, progress);
+    for (size_t i = 0; i < before.size(); ++i)
+        put(specs.inputs[i].cell.sheet, specs.inputs[i].cell.eval.col, specs.inputs[i].cell.eval.row,
+            before[i].release());
     workbook_recalc(tabulation.wb);
     std::vector<int> indices;
     for (const Sheet *sheet : tabulation.sheets)

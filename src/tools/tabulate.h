@@ -28,7 +28,7 @@ struct TabulationSpecs {
 // At least 1, and no more than a sheet has rows.
 int tabulation_count(const TabulatedInput &input);
 
-// Answers where the new sheets are, the newest first. The inputs keep the values of the last combination. `progress` is told
-// what part is done, from 0 to 1.
+// Answers where the new sheets are, the newest first. The inputs hold afterwards what they held before. `progress` is told what
+// part is done, from 0 to 1.
 std::vector<int> do_tabulation(WorkbookControl *wbc, const TabulationSpecs &specs,
                                const std::function<void(double)> &progress);

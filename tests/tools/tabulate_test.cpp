@@ -51,6 +51,7 @@ TEST_F(TabulateDialogTest, OneInputGivesTwoColumns)
     const char *expected[] = {"    ", "0 2   ", "0.1 3   ", "0.2 4   ", "0.3 5   ", "    "};
     for (int i = 0; i < 6; ++i)
         EXPECT_EQ(row("Tabulation", i + 1), expected[i]);
+    EXPECT_EQ(window.book.value("A1") + " " + window.book.value("B1"), "1 12") << "the model is as it was";
     const Sheet *sheet = workbook_sheet_by_name(window.book.wb, "Tabulation");
     const auto line = [&](int col, int row, MStyleElementType side) {
         return mstyle_get_border(sheet_style_get(sheet, col, row), side)->line_type;
@@ -59,7 +60,6 @@ TEST_F(TabulateDialogTest, OneInputGivesTwoColumns)
     EXPECT_EQ(line(0, 4, MSTYLE_BORDER_RIGHT), STYLE_BORDER_MEDIUM);
     EXPECT_EQ(line(2, 0, MSTYLE_BORDER_BOTTOM), STYLE_BORDER_NONE);
     EXPECT_EQ(wb_control_cur_sheet(window.wbcg), sheet);
-    EXPECT_EQ(window.book.value("A1"), "0.3"); // the last one stays
     command_undo(window.wbcg);
     EXPECT_EQ(workbook_sheet_count(window.book.wb), sheets);
     command_redo(window.wbcg);
