@@ -2,12 +2,16 @@
 
 #include "base/text.h"
 #include "core/command/command.h"
+#include "core/format/format.h"
+#include "core/formula/recalc.h"
+#include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/autofit.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_object.h"
 #include "core/workbook/kept_sheets.h"
 #include "core/workbook/sheet_list.h"
@@ -21,7 +25,7 @@ struct CmdFillTemplate : QdlCommand {
     OwnedValue merge_zone;
     std::vector<OwnedValue> merge_fields, merge_data;
     KeptSheets made;
-    int n; // rows of data
+    std::vector<int> rows; // of the data, from 0 on: those seen
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -46,11 +50,35 @@ Sheet *CmdFillTemplate::sheet_of(const OwnedValue &value) const
 void CmdFillTemplate::fill_field(const OwnedValue &field, const OwnedValue &data, int row, Sheet *copy) const
 {
     const CellPos at = range_of(field).start, from = range_of(data).start;
-    const Cell *source = sheet_cell_get(sheet_of(data), from.col, from.row + row);
-    if (source)
-        sheet_cell_set_value(sheet_cell_fetch(copy, at.col, at.row), value_dup(source->value));
-    else if (Cell *cell = sheet_cell_get(copy, at.col, at.row))
-        sheet_cell_set_value(cell, value_new_empty());
+    Cell *source = sheet_cell_get(sheet_of(data), from.col, from.row + row);
+    if (!source) {
+        if (Cell *cell = sheet_cell_get(copy, at.col, at.row))
+            sheet_cell_set_value(cell, value_new_empty());
+        return;
+    }
+    cell_bring_up_to_date(source);
+    Value *value = value_dup(source->value);
+    if (StyleFormat *format = cell_get_format(source); cell_is_number(source) && !style_format_is_general(format))
+        value_set_fmt(value, format); // a day stays a day
+    sheet_cell_set_value(sheet_cell_fetch(copy, at.col, at.row), value);
+}
+
+// Formulas read what was copied with them. The rest, such as a rate beside the template, is where it was.
+static void read_rest_from(Sheet *source, const Range &zone, Sheet *copy)
+{
+    QdlExprRewriteInfo move = {.kind = QDL_EXPR_REWRITE_RELOCATE,
+                               .relocate = {.origin = zone, .origin_sheet = source, .target_sheet = copy}};
+    sheet_each_cell(copy, zone, [&](Cell *cell) {
+        if (!cell_has_expr(cell))
+            return;
+        move.pos = {cell->pos, source, nullptr};
+        const OwnedExpr expr(qdl_expr_rewrite(cell->base.expression, &move));
+        if (!expr)
+            return;
+        dependent_set_expr(&cell->base, expr.get());
+        dependent_link(&cell->base);
+        dependent_queue_recalc(&cell->base);
+    });
 }
 
 Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
@@ -62,18 +90,19 @@ Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
     const Range zone = range_of(merge_zone);
     const OwnedRegion contents(cellregion_save(source, &zone));
     const ColRowStateList cols = colrow_get_states(source, true, zone.start.col, zone.end.col);
-    const ColRowStateList rows = colrow_get_states(source, false, zone.start.row, zone.end.row);
-    for (int i = 0; i < n; ++i) {
+    const ColRowStateList heights = colrow_get_states(source, false, zone.start.row, zone.end.row);
+    for (const int row : rows) {
         Sheet *copy = workbook_sheet_add(wb_control_workbook(wbc), nullptr, false);
         made.add(copy);
         colrow_set_states(copy, true, zone.start.col, cols);
-        colrow_set_states(copy, false, zone.start.row, rows);
+        colrow_set_states(copy, false, zone.start.row, heights);
         copy->print_info.reset(print_info_dup(source->print_info.get()));
         const PasteTarget pt = {copy, zone, PASTE_CONTENT | PASTE_FORMATS | PASTE_RESTORE};
         (void)clipboard_paste_region(contents.get(), &pt, QDL_CMD_CONTEXT(wbc));
+        read_rest_from(source, zone, copy);
         sheet_object_clone_sheet(source, copy, &zone);
         for (size_t field = 0; field < merge_fields.size(); ++field)
-            fill_field(merge_fields[field], merge_data[field], i, copy);
+            fill_field(merge_fields[field], merge_data[field], row, copy);
         sheet_autofit(copy, &zone);
     }
     return Outcome::DONE;
@@ -95,7 +124,9 @@ Outcome cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone
     auto cmd = std::make_unique<CmdFillTemplate>();
     cmd->sheet = sheet;
     const Range data = range_of(merge_data.front());
-    cmd->n = range_height(&data);
+    for (const auto &[first, last] : sheet_rows_seen(cmd->sheet_of(merge_data.front()), data.start.row, data.end.row))
+        for (int row = first; row <= last; ++row)
+            cmd->rows.push_back(row - data.start.row);
     cmd->size = 1 + int(merge_fields.size());
     cmd->descriptor = text_printf(_("Merging data into %s"), value_peek_string(merge_zone.get()));
     cmd->merge_zone = std::move(merge_zone);

@@ -1,4 +1,4 @@
-// Filling a template: a sheet like it for each row of data.
+// Filling a template: a sheet like it for each row of data that is seen.
 
 #pragma once
 

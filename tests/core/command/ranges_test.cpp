@@ -161,6 +161,30 @@ TEST(MergeData, KeepsArrayFormulasWhole)
     }
 }
 
+TEST(Letters, AreWrittenForRowsSeenAndReadTheRestOfTheTemplate)
+{
+    TestBook book("[Template]\nname | due | =B1*$A$5 | =B1*2\n\n\n\n3\n"
+                  "[Members]\nName | Due\nAnn | 2024-01-05\nBob | 2024-01-06\nCai | =B3+30");
+    Sheet *members = book.sheet("Members");
+    const Range table = area("A1:B4");
+    qdl_filter_set_condition(qdl_filter_new(members, &table), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_NOT_EQUAL, value_new_string("Bob")), true);
+    std::vector<OwnedValue> fields, data;
+    for (const char *field : {"A1", "B1"})
+        fields.push_back(cells(book, field));
+    for (const Range &column : {area("A2:A4"), area("B2:B4")})
+        data.emplace_back(value_new_cellrange_r(members, &column));
+    ASSERT_FALSE(
+        refused(cmd_merge_data(book.wbc, book.sheet(), cells(book, "A1:D2"), std::move(fields), std::move(data))));
+    ASSERT_EQ(workbook_sheet_count(book.wb), 4);
+    const Sheet *last = workbook_sheet_by_index(book.wb, 3);
+    const auto text = [&](int col) { return cell_get_rendered_text(sheet_cell_get(last, col, 0)); };
+    EXPECT_EQ(text(0), "Cai");
+    EXPECT_EQ(text(1), cell_get_rendered_text(book.cell("Members!B4")));
+    EXPECT_EQ(value_get_as_float(sheet_cell_get_value(last, 2, 0)), 3 * (45297 + 30)) << "the rate beside the template";
+    EXPECT_EQ(value_get_as_float(sheet_cell_get_value(last, 3, 0)), 2 * (45297 + 30));
+}
+
 TEST(Undo, RedoesAFormulaWhoseSheetHasAnotherName)
 {
     TestBook prices("4"), reader("1 | 2");
