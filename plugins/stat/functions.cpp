@@ -198,6 +198,14 @@ constexpr Entry entries[] = {
          COMPATIBLE
          EXAMPLE("DEVSQ(1,2,6) equals 14.")
          SEE_ALSO("AVEDEV,VAR")),
+    checked("differences", "rr", "array1,array2", differences, {}, UNIQUE,
+         FUNCTION("DIFFERENCES", "array1,array2")
+         "DIFFERENCES gives by how much the numbers of @array1 exceed those of @array2, for samples that belong together "
+         "pair by pair. A pair of which one isn't a number is left out.\n"
+         "* The result is a list of numbers, for functions such as AVERAGE.\n"
+         "* Arrays of different sizes, and those without a complete pair, give #N/A.\n"
+         EXAMPLE("With 5, 7, 9 in A1:A3 and 1, 2, 3 in B1:B3, AVERAGE(DIFFERENCES(A1:A3,B1:B3)) equals 5.")
+         SEE_ALSO("TTEST,CORREL")),
     checked("expondist", "ffb", "x,y,cumulative", expondist,
          FUNCTION("EXPONDIST", "x,y,cumulative")
          "EXPONDIST gives the density at @x of the exponential distribution with the rate @y; with @cumulative TRUE, "
@@ -653,6 +661,7 @@ constexpr Entry entries[] = {
          "TTEST gives the probability that the means of two samples differ by chance as much as these do. @type is 1 "
          "for samples that belong together pair by pair, 2 for populations with equal variances and 3 for others.\n"
          "* @tails is 1 or 2; another one, or another @type, gives #NUM!.\n"
+         "* With @type 1, a pair of which one isn't a number is left out.\n"
          COMPATIBLE
          EXAMPLE("With 1, 2, 3 in A1:A3 and 4, 5, 6 in B1:B3, TTEST(A1:A3,B1:B3,2,2) equals 0.021311641.")
          SEE_ALSO("TDIST,FTEST")),

@@ -63,7 +63,8 @@ ArgsFunction bernoulli, betadist, betainv, binomdist, cauchy, chidist, chiinv, c
 double landau_density(double x); // landau.cpp
 
 // samples.cpp
-ArgsFunction chitest, frequency, ftest, percentile, percentrank, prob, quartile, rank, ssmedian, steyx, ttest;
+ArgsFunction chitest, differences, frequency, ftest, percentile, percentrank, prob, quartile, rank, ssmedian, steyx,
+    ttest;
 
 // regression.cpp
 ArgsFunction forecast, growth, intercept, linest, logest, logfit, logreg, slope, trend;

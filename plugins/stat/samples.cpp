@@ -88,19 +88,18 @@ Value *ftest(FunctionEvalInfo *ei, const Value *const *args)
     return value_new_float(2 * (upper > 0.5 ? pf(f, a.count - 1, b.count - 1, true, false) : upper));
 }
 
-// A text counts as 0; a blank gives NaN.
 static double number_or_nan(const Value *v)
 {
-    return value_is_numeric(v) ? value_get_as_float(v) : v && v->type != VALUE_EMPTY ? 0 : NAN;
+    return value_is_numeric(v) ? value_get_as_float(v) : NAN;
 }
 
-// Samples that belong together, place by place. A place where one of them is blank has no difference. Gives an error,
-// or null.
-static Value *paired_test(FunctionEvalInfo *ei, const Value *const *args, Sample &differences)
+// Of samples that belong together, place by place. A place where one of them holds no number has no difference. Gives an
+// error, or null.
+static Value *fill_differences(FunctionEvalInfo *ei, const Value *const *args, std::vector<double> &differences)
 {
     struct Pairs {
-        Sample &differences;
-        std::vector<double> first; // NaN for a blank
+        std::vector<double> &differences;
+        std::vector<double> first; // NaN where there is no number
         size_t place = 0;          // of the second one's next value
     } pairs = {differences, {}};
     const uint64_t count =
@@ -117,14 +116,28 @@ static Value *paired_test(FunctionEvalInfo *ei, const Value *const *args, Sample
         if (all->place == all->first.size())
             return value_new_error_NUM(ep);
         if (const double difference = all->first[all->place++] - number_or_nan(value); !std::isnan(difference))
-            all->differences.take(difference);
+            all->differences.push_back(difference);
         return nullptr;
     };
     if (Value *error = function_iterate_do_value(ei->pos, take_first, &pairs, args[0], true, CELL_WALK_ALL))
         return error;
-    if (Value *error = function_iterate_do_value(ei->pos, take_second, &pairs, args[1], true, CELL_WALK_ALL))
+    return function_iterate_do_value(ei->pos, take_second, &pairs, args[1], true, CELL_WALK_ALL);
+}
+
+Value *differences(FunctionEvalInfo *ei, const Value *const *args)
+{
+    std::vector<double> all;
+    if (value_area_get_width(args[0], ei->pos) != value_area_get_width(args[1], ei->pos) ||
+        value_area_get_height(args[0], ei->pos) != value_area_get_height(args[1], ei->pos))
+        return value_new_error_NA(ei->pos);
+    if (Value *error = fill_differences(ei, args, all))
         return error;
-    return differences.count <= 1 ? value_new_error_NUM(ei->pos) : nullptr;
+    if (all.empty())
+        return value_new_error_NA(ei->pos);
+    Value *result = value_new_array_non_init(1, int(all.size()));
+    for (size_t i = 0; i < all.size(); ++i)
+        value_array_set(result, 0, int(i), value_new_float(all[i]));
+    return result;
 }
 
 Value *ttest(FunctionEvalInfo *ei, const Value *const *args)
@@ -135,9 +148,14 @@ Value *ttest(FunctionEvalInfo *ei, const Value *const *args)
 
     double t, freedom;
     if (type == 1) {
-        Sample d;
-        if (Value *error = paired_test(ei, args, d))
+        std::vector<double> all;
+        if (Value *error = fill_differences(ei, args, all))
             return error;
+        if (all.size() <= 1)
+            return value_new_error_NUM(ei->pos);
+        Sample d;
+        for (const double difference : all)
+            d.take(difference);
         freedom = d.count - 1;
         t = d.sum / d.count / (std::sqrt(d.variance()) / std::sqrt(d.count));
     } else {

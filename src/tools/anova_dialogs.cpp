@@ -14,7 +14,7 @@ struct AnovaSingleDialog : ToolDialogState {
 
 struct AnovaTwoFactorDialog : ToolDialogState {
     const char *obstacle() override;
-    bool seems_labelled(const Range &selected) const override; // on both sides
+    bool seems_labelled(const GlobalRange &input) const override; // on both sides
     void run() override;
 };
 } // namespace
@@ -67,9 +67,9 @@ const char *AnovaTwoFactorDialog::obstacle()
     return output_obstacle();
 }
 
-bool AnovaTwoFactorDialog::seems_labelled(const Range &selected) const
+bool AnovaTwoFactorDialog::seems_labelled(const GlobalRange &input) const
 {
-    return ToolDialogState::seems_labelled(selected) && range_has_header(sheet, &selected, false, true);
+    return ToolDialogState::seems_labelled(input) && range_has_header(input.sheet, &input.range, false, true);
 }
 
 void AnovaTwoFactorDialog::run()

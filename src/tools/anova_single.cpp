@@ -20,7 +20,7 @@ static void write_groups(AnalysisOutput *dao, const AnovaSingleToolSpecs &specs)
     tool_write_row_text(dao, 0, 3, _("/Groups/Count/Sum/Average/Variance"));
     dao_set_italic(dao, 0, 3, 4, 3);
     for (int i = 0; i < int(specs.variables.size()) && dao_cell_is_visible(dao, 0, i + 4); ++i) {
-        tool_write_label(dao, 0, i + 4, specs.variables[i], specs, i + 1);
+        tool_write_label(dao, 0, i + 4, specs, i);
         int col = 1;
         for (const char *formula : {"COUNT({r})", "SUM({r})", "AVERAGE({r})", "VAR({r})"})
             dao_set_formula(dao, col++, i + 4, formula, {{"r", tool_skip_label(specs.variables[i], specs)}});
@@ -78,8 +78,8 @@ Outcome analysis_tool_anova_single_engine(AnalysisOutput *dao, void *data, Analy
             dao_common_step(dao, step, descriptor, N_("Single Factor ANOVA (%s)"), _("Single Factor ANOVA")))
         return *result;
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
-        specs.variables = tool_split_input(specs.input, specs.group_by);
-        return tool_adjust(dao, 7, int(specs.variables.size()) + 11, specs.variables);
+        tool_take_variables(specs);
+        return tool_adjust_formulas(dao, 7, int(specs.variables.size()) + 11, specs.variables, specs.input);
     }
     write_groups(dao, specs);
     write_variances(dao, specs);

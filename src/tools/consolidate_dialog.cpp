@@ -143,6 +143,8 @@ void ConsolidateDialog::labels_changed()
     gtk_widget_set_sensitive(widget("labels_copy"), has_labels);
     if (!has_labels)
         set_active("labels_copy", false);
+    // Rows that belong to a label are found once; after sorting, other ones stand where a formula looks.
+    qdl_dao_set_put(gdao, true, !has_labels);
 }
 
 void ConsolidateDialog::run()

@@ -16,8 +16,8 @@ static void write_table(AnalysisOutput *dao, const AnalysisToolSpecs &specs, con
     const std::string formula = std::string(tool.function) + "({x};{y})";
     dao_set_cell(dao, 0, 0, _(tool.title));
     for (int i = 0; i < count; ++i) {
-        tool_write_label(dao, i + 1, 0, specs.variables[i], specs, i + 1);
-        tool_write_label(dao, 0, i + 1, specs.variables[i], specs, i + 1);
+        tool_write_label(dao, i + 1, 0, specs, i);
+        tool_write_label(dao, 0, i + 1, specs, i);
     }
     for (int col = 0; col < count && dao_cell_is_visible(dao, col + 1, 0); ++col)
         for (int row = col; row < count && dao_cell_is_visible(dao, 0, row + 1); ++row)
@@ -31,14 +31,14 @@ static void write_table(AnalysisOutput *dao, const AnalysisToolSpecs &specs, con
 
 static Outcome fit_output(AnalysisOutput *dao, AnalysisToolSpecs &specs)
 {
-    specs.variables = tool_split_input(specs.input, specs.group_by);
+    tool_take_variables(specs);
     specs.err = tool_ranges_equal_size(specs.variables) ? 0 : specs.group_by + 1;
     if (specs.err)
         return Outcome::REFUSED;
     if (specs.variables.size() >= SHEET_MAX_COLS)
         specs.variables.resize(SHEET_MAX_COLS - 1); // there is no column for the others
     const int size = int(specs.variables.size()) + 1;
-    return tool_adjust(dao, size, size, specs.variables);
+    return tool_adjust_formulas(dao, size, size, specs.variables, specs.input);
 }
 
 static Outcome run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor,

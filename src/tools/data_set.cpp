@@ -3,6 +3,7 @@
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
+#include "core/sheet/rows_seen.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,15 +19,24 @@ DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_lab
         set.places.resize(set.values.size());
         std::iota(set.places.begin(), set.places.end(), 0);
     }
+    int hidden = 0, last_row = r.range.start.row - 1; // by a filter, so far; whole samples keep the places of these
     sheet_look_at_cells(r.sheet, r.range, [&](Cell *cell) {
+        for (; last_row < cell->pos.row; ++last_row)
+            hidden += missing == SKIP_MISSING && sheet_row_is_filtered(r.sheet, last_row + 1);
+        if (sheet_row_is_filtered(r.sheet, cell->pos.row))
+            return;
         cell_bring_up_to_date(cell);
-        const size_t place = width * (cell->pos.row - r.range.start.row) + cell->pos.col - r.range.start.col;
+        const size_t place = width * (cell->pos.row - hidden - r.range.start.row) + cell->pos.col - r.range.start.col;
         if (place < first) {
             if (std::string text = cell_get_label(cell); !text.empty())
                 set.label = std::move(text);
-        } else if (!cell_is_number(cell)) {
             return;
-        } else if (missing == KEEP_MISSING) {
+        }
+        if (!cell_is_number(cell))
+            return;
+        if (StyleFormat *format = cell_get_format(cell); !set.format && !style_format_is_general(format))
+            set.format = SharedFormat(style_format_ref(format));
+        if (missing == KEEP_MISSING) {
             set.values[place - first] = value_get_as_float(cell->value);
         } else {
             set.values.push_back(value_get_as_float(cell->value));
@@ -41,12 +51,18 @@ DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_lab
     return set;
 }
 
-std::vector<DataSet> data_set_list_read(const std::vector<GlobalRange> &ranges, int group_by, MissingNumbers missing,
-                                        bool has_labels)
+void dao_set_format_of(AnalysisOutput *dao, int col1, int row1, int col2, int row2, const SharedFormat &format)
+{
+    if (format)
+        dao_set_format(dao, col1, row1, col2, row2, format.get());
+}
+
+std::vector<DataSet> data_set_list_read(const AnalysisToolSpecs &specs, MissingNumbers missing)
 {
     std::vector<DataSet> sets;
-    for (const GlobalRange &r : ranges)
-        sets.push_back(data_set_read(r, missing, has_labels, tool_variable_name(group_by, int(sets.size()) + 1)));
+    for (size_t i = 0; i < specs.variables.size(); ++i)
+        sets.push_back(data_set_read(specs.variables[i], missing, specs.labels,
+                                     tool_variable_name(specs.group_by, specs.numbers[i])));
     return sets;
 }
 

@@ -2,12 +2,17 @@
 
 #pragma once
 
+#include "base/own.h"
+#include "core/format/format.h"
 #include "tools/tool_table.h"
+
+using SharedFormat = Counted<StyleFormat, style_format_ref, style_format_unref>;
 
 struct DataSet {
     std::vector<double> values;
     std::vector<int> places; // of the values among the range's cells, from 0 on behind the label
     std::string label;
+    SharedFormat format;      // how its first number is shown; null: in no particular way
     std::vector<int> missing; // positions in `values` where a cell holds no number: there stands a 0
 };
 
@@ -15,6 +20,7 @@ enum MissingNumbers { SKIP_MISSING, KEEP_MISSING };
 
 // Row by row. The first cell names the variable when `has_label`; when that is empty, or without it, `name` does.
 DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_label, std::string name);
-std::vector<DataSet> data_set_list_read(const std::vector<GlobalRange> &ranges, int group_by, MissingNumbers missing,
-                                        bool has_labels);
+// Results that are of the same kind as the numbers look like them.
+void dao_set_format_of(AnalysisOutput *dao, int col1, int row1, int col2, int row2, const SharedFormat &format);
+std::vector<DataSet> data_set_list_read(const AnalysisToolSpecs &specs, MissingNumbers missing); // of the variables
 bool data_set_list_has_missing(const std::vector<DataSet> &sets);

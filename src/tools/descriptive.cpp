@@ -63,13 +63,11 @@ static void write_table(AnalysisOutput *dao, const DescriptiveToolSpecs &specs, 
     dao_set_cell(dao, 0, 0, nullptr);
     for (int row = 1; const Statistic &statistic : table)
         dao_set_cell(dao, 0, row++, statistic.label.c_str());
-    int col = 0;
-    for (const GlobalRange &variable : specs.variables) {
-        if (!dao_cell_is_visible(dao, ++col, 0))
-            break;
-        tool_write_label(dao, col, 0, variable, specs, col);
+    for (size_t i = 0; i < specs.variables.size() && dao_cell_is_visible(dao, int(i) + 1, 0); ++i) {
+        const int col = int(i) + 1;
+        tool_write_label(dao, col, 0, specs, i);
         for (int row = 1; const Statistic &statistic : table)
-            dao_set_formula(dao, col, row++, statistic.formula, {{"r", tool_skip_label(variable, specs)}});
+            dao_set_formula(dao, col, row++, statistic.formula, {{"r", tool_skip_label(specs.variables[i], specs)}});
     }
     dao_set_italic(dao, 1, 0, int(specs.variables.size()), 0);
 }
@@ -83,11 +81,11 @@ Outcome analysis_tool_descriptive_engine(AnalysisOutput *dao, void *data, Analys
         return *result;
     const std::vector<Table> tables = wanted_tables(specs);
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
-        specs.variables = tool_split_input(specs.input, specs.group_by);
+        tool_take_variables(specs);
         int rows = -1; // no room below the last one
         for (const Table &table : tables)
             rows += height(table);
-        return tool_adjust(dao, int(specs.variables.size()) + 1, rows, specs.variables);
+        return tool_adjust_formulas(dao, int(specs.variables.size()) + 1, rows, specs.variables, specs.input);
     }
     for (const Table &table : tables) {
         if (dao->offset_row >= dao->rows)

@@ -96,6 +96,7 @@ static std::vector<double> date_series(const FillSeriesSpecs &specs, int length,
 static void size_output(AnalysisOutput *dao, FillSeriesSpecs &specs)
 {
     const bool passes_over = dao->kind == DAO_RANGE && !specs.is_cols;
+    dao->passes_over_hidden = passes_over;
     const int first = dao->start_row;
     const int length = specs.is_cols ? dao->cols
                        : passes_over ? rows_count(sheet_rows_seen(dao->sheet, first, first + dao->rows - 1))

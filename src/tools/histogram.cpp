@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/format/format_render.h"
 #include "core/numeric/noise.h"
+#include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -13,8 +14,10 @@
 
 static bool use_given_bins(HistogramToolSpecs &specs)
 {
-    const auto rows = tool_split_input({*specs.bin}, GROUP_BY_ROW);
-    for (const DataSet &row : data_set_list_read(rows, GROUP_BY_BIN, SKIP_MISSING, specs.bin_labels)) {
+    int number = 0;
+    for (const GlobalRange &cells : tool_split_input({*specs.bin}, GROUP_BY_ROW)) {
+        const DataSet row =
+            data_set_read(cells, SKIP_MISSING, specs.bin_labels, tool_variable_name(GROUP_BY_BIN, ++number));
         if (row.values.size() != 1)
             return false;
         specs.bins.push_back({.limit = row.values[0], .label = row.label, .text_label = specs.bin_labels});
@@ -24,10 +27,21 @@ static bool use_given_bins(HistogramToolSpecs &specs)
     return true;
 }
 
-static std::string bound_label(const char *format, double bound)
+// The bounds look like the data.
+static const SharedFormat &format_of(const HistogramToolSpecs &specs)
+{
+    static const SharedFormat none;
+    const auto found = std::ranges::find_if(specs.data, [](const DataSet &set) { return bool(set.format); });
+    return found == specs.data.end() ? none : found->format;
+}
+
+static std::string bound_label(const HistogramToolSpecs &specs, const char *text, double bound)
 {
     const OwnedValue value(value_new_float(bound));
-    return text_printf(format, format_value(style_format_general(), value.get(), nullptr, -1, nullptr).c_str());
+    const SharedFormat &format = format_of(specs);
+    const QdlDateConventions *dates = workbook_date_conv(specs.input.front().sheet->workbook);
+    return text_printf(
+        text, format_value(format ? format.get() : style_format_general(), value.get(), nullptr, -1, dates).c_str());
 }
 
 static bool make_bins(HistogramToolSpecs &specs)
@@ -43,11 +57,12 @@ static bool make_bins(HistogramToolSpecs &specs)
     if (upper < lower)
         return false;
     specs.n = std::min<int>(specs.n, MOST_BINS);
-    specs.bins.push_back({.limit = lower, .label = bound_label(_("<%s"), lower), .strict = true, .text_label = true});
+    specs.bins.push_back(
+        {.limit = lower, .label = bound_label(specs, _("<%s"), lower), .strict = true, .text_label = true});
     const double noise = rounding_noise * std::max(std::abs(upper), std::abs(lower));
     for (int i = specs.n - 1; i >= 0; --i)
         specs.bins.push_back({.limit = without_rounding(upper - i * ((upper - lower) / specs.n), noise)});
-    specs.bins.push_back({.limit = INFINITY, .label = bound_label(_(">%s"), upper), .text_label = true});
+    specs.bins.push_back({.limit = INFINITY, .label = bound_label(specs, _(">%s"), upper), .text_label = true});
     return true;
 }
 
@@ -73,8 +88,8 @@ static void count(HistogramToolSpecs &specs)
 
 static Outcome size_output(AnalysisOutput *dao, HistogramToolSpecs &specs)
 {
-    specs.variables = tool_split_input(specs.input, specs.group_by);
-    specs.data = data_set_list_read(specs.variables, specs.group_by, SKIP_MISSING, specs.labels);
+    tool_take_variables(specs);
+    specs.data = data_set_list_read(specs, SKIP_MISSING);
     specs.bins.clear();
     specs.err = specs.bin          ? (use_given_bins(specs) ? 0 : HISTOGRAM_BAD_BINS)
                 : make_bins(specs) ? 0
@@ -101,6 +116,7 @@ static void write_bins(AnalysisOutput *dao, const HistogramToolSpecs &specs, int
         else
             dao_set_cell_float(dao, 0, row++, bin.limit);
     }
+    dao_set_format_of(dao, 0, head + 1, 0, head + int(specs.bins.size()), format_of(specs));
     dao_set_italic(dao, 0, 0, 0, head + int(specs.bins.size()));
 }
 

@@ -54,7 +54,7 @@ static const char *complaint_about(RegressionStatus status)
 // Answers what is wrong, to be translated, or null.
 static const char *fit(RegressionToolSpecs &specs, const GlobalRange &y)
 {
-    std::vector<DataSet> sets = data_set_list_read(specs.variables, specs.group_by, KEEP_MISSING, specs.labels);
+    std::vector<DataSet> sets = data_set_list_read(specs, KEEP_MISSING);
     const int count = int(sets.size());
     sets.push_back(data_set_read(y, KEEP_MISSING, specs.labels, ""));
     if (sets.back().values.size() != sets.front().values.size())
@@ -160,7 +160,8 @@ static Outcome take_input(AnalysisOutput *dao, RegressionToolSpecs &specs)
     input = tool_filled_part(input);
     const GlobalRange y = input.back();
     input.pop_back();
-    specs.variables = tool_split_input(input, specs.group_by);
+    specs.input = input;
+    tool_take_variables(specs);
     specs.err = tool_ranges_equal_size(specs.variables) ? 0 : 7;
     if (specs.err)
         return Outcome::REFUSED;

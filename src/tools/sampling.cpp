@@ -32,8 +32,8 @@ static std::vector<double> random_sample(std::vector<double> values, size_t size
 // Refused when a variable has too few values.
 static Outcome draw(AnalysisOutput *dao, SamplingToolSpecs &specs)
 {
-    specs.variables = tool_split_input(specs.input, specs.group_by);
-    const std::vector<DataSet> sets = data_set_list_read(specs.variables, specs.group_by, SKIP_MISSING, specs.labels);
+    tool_take_variables(specs);
+    const std::vector<DataSet> sets = data_set_list_read(specs, SKIP_MISSING);
     size_t rows = specs.periodic ? 0 : specs.size;
     for (const DataSet &set : sets) {
         if (specs.periodic && set.values.size() < size_t(specs.size)) {
@@ -50,8 +50,10 @@ static Outcome draw(AnalysisOutput *dao, SamplingToolSpecs &specs)
     specs.samples.clear();
     for (const DataSet &set : sets)
         for (int i = 0; i < specs.number && int(specs.samples.size()) < dao->cols; ++i)
-            specs.samples.push_back({set.label, specs.periodic ? periodic_sample(set.values, specs.size)
-                                                               : random_sample(set.values, specs.size)});
+            specs.samples.push_back(
+                {set.label,
+                 specs.periodic ? periodic_sample(set.values, specs.size) : random_sample(set.values, specs.size),
+                 set.format});
     return Outcome::DONE;
 }
 
@@ -63,12 +65,13 @@ Outcome analysis_tool_sampling_engine(AnalysisOutput *dao, void *data, AnalysisE
     if (step == ENGINE_STEP_SIZE_OUTPUT)
         return draw(dao, specs);
     for (int col = 0; col < int(specs.samples.size()); ++col) {
-        const auto &[label, values] = specs.samples[col];
+        const auto &[label, values, format] = specs.samples[col];
         dao_set_cell(dao, col, 0, label.c_str());
         for (int i = 0; i < int(values.size()); ++i)
             dao_set_cell_float(dao, col, i + 1, values[i]);
         for (int i = int(values.size()); !specs.periodic && i < specs.size; ++i)
             dao_set_cell_na(dao, col, i + 1);
+        dao_set_format_of(dao, col, 1, col, int(values.size()), format);
     }
     dao_set_italic(dao, 0, 0, int(specs.samples.size()) - 1, 0);
     return Outcome::DONE;

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "tools/tool_table.h"
+#include "tools/data_set.h"
 
 struct SamplingToolSpecs : AnalysisToolSpecs {
     bool periodic = false;
@@ -13,6 +13,7 @@ struct SamplingToolSpecs : AnalysisToolSpecs {
     struct Sample {
         std::string label;
         std::vector<double> values;
+        SharedFormat format;
     };
     std::vector<Sample> samples;
 };

@@ -1,4 +1,5 @@
 #include "core/command/cmd_shuffle.h"
+#include "core/formula/range_text.h"
 #include "core/workbook/selection.h"
 #include "tools/shuffle.h"
 #include "tools/tool_dialog.h"
@@ -32,11 +33,14 @@ void dialog_shuffle(WorkbookControlGUI *wbcg)
                                                   QDL_EE_SINGLE_RANGE);
     if (!dialog)
         return;
-    // What can change places: the columns of a single column can't.
-    if (const Range *selected = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr))
-        dialog->set_active(range_width(selected) == 1    ? "shuffle_rows"
-                           : range_height(selected) == 1 ? "shuffle_cols"
-                                                         : "shuffle_area",
-                           true);
     dialog->tool_load_selection(false);
+    const Range *selected = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr);
+    if (!selected)
+        return;
+    // What belongs together stays together, below its headings.
+    Range rows = tool_filled_part({{dialog->sheet, *selected}}).front().range;
+    dialog->set_active(range_height(&rows) == 1 ? "shuffle_cols" : "shuffle_rows", true);
+    if (range_has_header(dialog->sheet, &rows, true, false))
+        ++rows.start.row;
+    qdl_expr_entry_load_from_range(dialog->input_entry, dialog->sheet, &rows);
 }

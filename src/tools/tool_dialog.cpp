@@ -3,9 +3,11 @@
 #include "core/formula/range_text.h"
 #include "core/workbook/selection.h"
 #include "tools/tool_table.h"
+#include "widgets/dialog.h"
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
 #include <cmath>
 
 static QdlExprEntry *add_entry(ToolDialogState *state, const char *label_id, QdlExprEntryFlags flags)
@@ -24,6 +26,8 @@ static QdlExprEntry *add_entry(ToolDialogState *state, const char *label_id, Qdl
     quadrel_editable_enters(state->window(), text);
     const auto changed = [](const QdlExprEntry *entry, ToolDialogState *state) {
         state->touched.insert(entry);
+        if (entry == state->input_entry)
+            state->propose_labels();
         state->update_sensitivity();
     };
     g_signal_connect_after(gee, "changed", G_CALLBACK(+changed), state);
@@ -44,6 +48,11 @@ static QdlDao *add_output(ToolDialogState *state)
     return QDL_DAO(panel);
 }
 
+static void labels_toggled(ToolDialogState *state)
+{
+    state->has_chosen_labels = state->has_chosen_labels || !state->is_proposing;
+}
+
 bool dialog_tool_init(ToolDialogState *state, WorkbookControlGUI *wbcg, Sheet *sheet, const WindowDialogKind &kind,
                       QdlExprEntryFlags flags)
 {
@@ -59,6 +68,11 @@ bool dialog_tool_init(ToolDialogState *state, WorkbookControlGUI *wbcg, Sheet *s
     for (const char *id : {"labels_button", "grouped_by_row", "grouped_by_col", "grouped_by_area"})
         if (layout_widget(state->layout.get(), id))
             state->updates_on(id, "toggled");
+    for (const char *id : {"grouped_by_row", "grouped_by_col", "grouped_by_area"})
+        if (layout_widget(state->layout.get(), id))
+            state->on<&ToolDialogState::propose_labels>(state->widget(id), "toggled");
+    if (GtkWidget *labels = layout_widget(state->layout.get(), "labels_button"))
+        g_signal_connect_swapped(labels, "toggled", G_CALLBACK(labels_toggled), state);
     return true;
 }
 
@@ -156,6 +170,12 @@ std::shared_ptr<AnalysisOutput> ToolDialogState::parse_output() const
     auto dao = std::make_shared<AnalysisOutput>();
     if (gdao)
         qdl_dao_get_data(gdao, dao.get());
+    dao->may_replace = [this] {
+        return quadrel_dialog_question_yes_no(
+            window(),
+            _("The results need more cells than the one you chose, and there is something in them.  Replace it?"),
+            false);
+    };
     if (dao->kind == DAO_IN_PLACE)
         if (const OwnedValue range{qdl_expr_entry_parse_as_value(input_entry, sheet)})
             dao_load_from_value(dao.get(), range.get());
@@ -203,9 +223,22 @@ void ToolDialogState::complain_of_overlap() const
 
 // ---- What is selected
 
-bool ToolDialogState::seems_labelled(const Range &selected) const
+bool ToolDialogState::seems_labelled(const GlobalRange &input) const
 {
-    return range_has_header(sheet, &selected, true, true);
+    const bool by_row = layout_widget(layout.get(), "grouped_by_row") && is_active("grouped_by_row");
+    return range_has_header(input.sheet, &input.range, !by_row, true);
+}
+
+void ToolDialogState::propose_labels()
+{
+    if (has_chosen_labels || !layout_widget(layout.get(), "labels_button"))
+        return;
+    const std::vector<GlobalRange> parts = tool_filled_part(tool_input(input(), sheet));
+    if (parts.empty())
+        return;
+    is_proposing = true;
+    set_active("labels_button", std::ranges::any_of(parts, [&](const GlobalRange &r) { return seems_labelled(r); }));
+    is_proposing = false;
 }
 
 void ToolDialogState::tool_load_selection(bool allow_multiple)
@@ -218,8 +251,7 @@ void ToolDialogState::tool_load_selection(bool allow_multiple)
             qdl_expr_entry_load_from_range(input_entry, sheet, first);
         if (gdao)
             qdl_dao_load_range(gdao, first);
-        if (layout_widget(layout.get(), "labels_button"))
-            set_active("labels_button", seems_labelled(tool_filled_part({{sheet, *first}}).front().range));
+        propose_labels();
     }
     update_sensitivity();
     show();

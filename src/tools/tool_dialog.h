@@ -71,12 +71,14 @@ struct ToolDialogState : WindowDialog {
 
     // Shows the dialog, with what is selected as the input and the output's place.
     void tool_load_selection(bool allow_multiple);
-    virtual bool seems_labelled(const Range &selected) const; // sets "labels_button" at first
-    void dialog_tool_preset_to_range();                       // the results go where the selection is
+    virtual bool seems_labelled(const GlobalRange &input) const;
+    void propose_labels();              // "labels_button" follows the input until somebody has pressed it
+    void dialog_tool_preset_to_range(); // the results go where the selection is
 
     void accept(); // runs it, unless something keeps it from running by now
     void apply();
     bool stays_open = false;
+    bool is_proposing = false, has_chosen_labels = false;
     std::set<const QdlExprEntry *> touched;
 };
 

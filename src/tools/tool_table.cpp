@@ -2,15 +2,20 @@
 
 #include "base/text.h"
 #include "core/format/format.h"
+#include "core/formula/format_suggest.h"
 #include "core/formula/function.h"
 #include "core/formula/parser.h"
+#include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/rows_seen.h"
+#include "core/style/sheet_style.h"
 #include "core/value/cell_name.h"
 
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <numeric>
 
 // ---- Input
 
@@ -76,6 +81,64 @@ std::vector<GlobalRange> tool_split_input(const std::vector<GlobalRange> &input,
     return variables;
 }
 
+bool tool_has_filtered_rows(const GlobalRange &r)
+{
+    return rows_count(sheet_rows_seen(r.sheet, r.range.start.row, r.range.end.row)) < range_height(&r.range);
+}
+
+static bool has_number(const GlobalRange &variable)
+{
+    bool found = false;
+    sheet_look_at_cells(variable.sheet, variable.range, [&](Cell *cell) {
+        if (found || sheet_row_is_filtered(variable.sheet, cell->pos.row))
+            return;
+        cell_bring_up_to_date(cell);
+        found = cell_is_number(cell);
+    });
+    return found;
+}
+
+void tool_take_variables(AnalysisToolSpecs &specs)
+{
+    const std::vector<GlobalRange> all = tool_split_input(specs.input, specs.group_by);
+    specs.variables.clear();
+    specs.numbers.clear();
+    for (size_t i = 0; i < all.size(); ++i)
+        if (has_number(tool_skip_label(all[i], specs))) {
+            specs.variables.push_back(all[i]);
+            specs.numbers.push_back(int(i) + 1);
+        }
+    if (!specs.variables.empty())
+        return;
+    specs.variables = all;
+    specs.numbers.resize(all.size());
+    std::iota(specs.numbers.begin(), specs.numbers.end(), 1);
+}
+
+Outcome tool_adjust_formulas(AnalysisOutput *dao, int cols, int rows, std::vector<GlobalRange> &variables,
+                             const std::vector<GlobalRange> &input)
+{
+    if (std::ranges::any_of(variables, tool_has_filtered_rows)) {
+        dao->put_formulas = false;
+        return tool_adjust(dao, cols, rows, variables);
+    }
+    const auto reaches = [&](int CellPos::*way, int last) {
+        return std::ranges::all_of(input, [&](const GlobalRange &r) { return r.range.end.*way == last; });
+    };
+    const bool to_last_row = reaches(&CellPos::row, SHEET_MAX_ROWS - 1),
+               to_last_col = reaches(&CellPos::col, SHEET_MAX_COLS - 1);
+    std::vector<GlobalRange> whole = variables;
+    for (GlobalRange &r : whole)
+        if (to_last_row && (!to_last_col || range_height(&r.range) > 1))
+            r.range.end.row = SHEET_MAX_ROWS - 1;
+        else if (to_last_col)
+            r.range.end.col = SHEET_MAX_COLS - 1;
+    if (refused(tool_adjust(dao, cols, rows, whole)))
+        return tool_adjust(dao, cols, rows, variables);
+    variables = std::move(whole);
+    return Outcome::DONE;
+}
+
 const char *tool_input_complaint(const AnalysisToolSpecs &specs)
 {
     if (specs.input.empty())
@@ -136,8 +199,31 @@ static QdlExprConventions *formula_conventions()
     return convs;
 }
 
-static QdlExpr *reference(const GlobalRange &r)
+// The values that are seen, for formulas which go before the filter does.
+static Value *seen_values(const GlobalRange &r)
 {
+    const ColRowIndexList rows = sheet_rows_seen(r.sheet, r.range.start.row, r.range.end.row);
+    if (rows.empty())
+        return value_new_empty();
+    Value *values = value_new_array_empty(range_width(&r.range), rows_count(rows));
+    int before = 0;
+    for (const auto &[first, last] : rows) {
+        const Range part = {{r.range.start.col, first}, {r.range.end.col, last}};
+        sheet_look_at_cells(r.sheet, part, [&](Cell *cell) {
+            cell_bring_up_to_date(cell);
+            if (cell->value)
+                value_array_set(values, cell->pos.col - part.start.col, before + cell->pos.row - first,
+                                value_dup(cell->value));
+        });
+        before += last - first + 1;
+    }
+    return values;
+}
+
+static QdlExpr *reference(const GlobalRange &r, bool is_lasting)
+{
+    if (!is_lasting && tool_has_filtered_rows(r))
+        return qdl_expr_new_constant(seen_values(r));
     if (!range_is_singleton(&r.range))
         return qdl_expr_new_constant(value_new_cellrange_r(r.sheet, &r.range));
     CellRef cell;
@@ -147,7 +233,7 @@ static QdlExpr *reference(const GlobalRange &r)
 
 // The pattern with what its names stand for. A text can't say in which workbook cells are, so they become the call of a function
 // that these conventions replace by the reference.
-static std::string expand(std::string_view pattern, const ToolNames &names, QdlExprConventions *convs)
+static std::string expand(std::string_view pattern, const ToolNames &names, bool is_lasting, QdlExprConventions *convs)
 {
     std::string formula;
     for (size_t at = 0; at < pattern.size();) {
@@ -158,10 +244,12 @@ static std::string expand(std::string_view pattern, const ToolNames &names, QdlE
             break;
         const auto &meant = names.at(std::string(pattern.substr(open + 1, close - open - 1)));
         if (const auto *text = std::get_if<std::string>(&meant)) {
-            formula += expand(*text, names, convs);
+            formula += expand(*text, names, is_lasting, convs);
         } else {
             const std::string function = "_" + std::to_string(convs->function_rename.size());
-            convs->function_rename[function] = [r = std::get<GlobalRange>(meant)](auto &&...) { return reference(r); };
+            convs->function_rename[function] = [r = std::get<GlobalRange>(meant), is_lasting](auto &&...) {
+                return reference(r, is_lasting);
+            };
             formula += function + "()";
         }
         at = close + 1;
@@ -186,11 +274,19 @@ void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &p
         return;
     const CellPos pos = {dao->start_col + dao->offset_col + col, dao->start_row + dao->offset_row + row};
     const ParsePos pp = {pos, dao->sheet, dao->sheet->workbook};
-    const Owned<QdlExprConventions, qdl_expr_conventions_free> convs(formula_conventions());
-    const std::string formula = expand(pattern, names, convs.get());
-    QdlExpr *expr = qdl_expr_parse_str(formula.c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, convs.get(), nullptr);
+    const auto parse = [&](bool is_lasting) {
+        const Owned<QdlExprConventions, qdl_expr_conventions_free> convs(formula_conventions());
+        const std::string formula = expand(pattern, names, is_lasting, convs.get());
+        return OwnedExpr(qdl_expr_parse_str(formula.c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, convs.get(), nullptr));
+    };
+    OwnedExpr expr = parse(true);
     g_return_if_fail(expr != nullptr);
-    dao_set_cell_expr(dao, col, row, expr);
+    EvalPos ep;
+    eval_pos_init(&ep, dao->sheet, &pos);
+    const OwnedFormat suggested(auto_style_format_suggest(expr.get(), &ep)); // a mean of days is a day
+    dao_set_cell_expr(dao, col, row, (dao->put_formulas ? std::move(expr) : parse(false)).release());
+    if (suggested && style_format_is_general(mstyle_get_format(sheet_style_get(dao->sheet, pos.col, pos.row))))
+        dao_set_format(dao, col, row, col, row, suggested.get());
 }
 
 // ---- Texts
@@ -223,20 +319,22 @@ std::string tool_variable_name(int group_by, int index)
     return text_printf(format, index);
 }
 
-void tool_write_name(AnalysisOutput *dao, int col, int row, const GlobalRange &r)
+void tool_write_name(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const std::string &otherwise)
 {
     const CellPos &pos = r.range.start;
-    dao_set_formula(dao, col, row, "{name}", {{"name", GlobalRange{r.sheet, {pos, pos}}}});
     const Cell *cell = sheet_cell_get(r.sheet, pos.col, pos.row);
-    if (StyleFormat *format = cell ? cell_get_format(cell) : nullptr; format && !style_format_is_general(format))
+    if (cell_is_blank(cell))
+        return dao_set_cell(dao, col, row, otherwise.c_str());
+    dao_set_formula(dao, col, row, "{name}", {{"name", GlobalRange{r.sheet, {pos, pos}}}});
+    if (StyleFormat *format = cell_get_format(cell); format && !style_format_is_general(format))
         dao_set_format(dao, col, row, col, row, format);
 }
 
-void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const AnalysisToolSpecs &specs,
-                      int index)
+void tool_write_label(AnalysisOutput *dao, int col, int row, const AnalysisToolSpecs &specs, size_t index)
 {
+    const std::string name = tool_variable_name(specs.group_by, specs.numbers[index]);
     if (specs.labels)
-        tool_write_name(dao, col, row, r);
+        tool_write_name(dao, col, row, specs.variables[index], name);
     else
-        dao_set_cell(dao, col, row, tool_variable_name(specs.group_by, index).c_str());
+        dao_set_cell(dao, col, row, name.c_str());
 }

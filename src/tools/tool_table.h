@@ -22,8 +22,10 @@ struct AnalysisToolSpecs {
     int err = 0;
     std::vector<GlobalRange> input;
     int group_by = GROUP_BY_COL;
-    bool labels = false;                // the first cell of each variable is its name
-    std::vector<GlobalRange> variables; // the input as it is cut up: set by the engines before anything is written
+    bool labels = false; // the first cell of each variable is its name
+    // The input as it is cut up, and which column, row or area of it each is, from 1 on: tool_take_variables.
+    std::vector<GlobalRange> variables;
+    std::vector<int> numbers;
 };
 
 // ---- Input
@@ -33,6 +35,14 @@ std::vector<GlobalRange> tool_input(const std::vector<OwnedValue> &ranges, Sheet
 std::vector<GlobalRange> tool_filled_part(std::vector<GlobalRange> ranges);
 // The variables of the filled part.
 std::vector<GlobalRange> tool_split_input(const std::vector<GlobalRange> &input, int group_by);
+// What a filter hides doesn't count. Formulas can't leave it out, so that their values stay then.
+bool tool_has_filtered_rows(const GlobalRange &r);
+// Sets the variables of a tool: those in which a number is seen. The others hold names, or nothing.
+void tool_take_variables(AnalysisToolSpecs &specs);
+// The same as tool_adjust for formulas about the variables. Those that were selected up to the sheet's end get it back, so that
+// later readings count, too, unless the results stand there.
+Outcome tool_adjust_formulas(AnalysisOutput *dao, int cols, int rows, std::vector<GlobalRange> &variables,
+                             const std::vector<GlobalRange> &input);
 // Why nothing can be computed from it, translated, or null. Dialogs ask this before an engine runs.
 const char *tool_input_complaint(const AnalysisToolSpecs &specs);
 bool tool_ranges_equal_size(const std::vector<GlobalRange> &ranges);               // as many cells in each
@@ -53,8 +63,7 @@ void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &p
 void tool_write_column_text(AnalysisOutput *dao, int col, int row, const char *texts);
 void tool_write_row_text(AnalysisOutput *dao, int col, int row, const char *texts);
 std::string tool_variable_name(int group_by, int index); // "Column 3"
-// What the first cell of a range says, as it says it: the result follows that cell.
-void tool_write_name(AnalysisOutput *dao, int col, int row, const GlobalRange &r);
-// What a variable is called: what its first cell says, or the name above.
-void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const AnalysisToolSpecs &specs,
-                      int index);
+// What the first cell of a range says, as it says it: the result follows that cell. `otherwise`: when it is empty.
+void tool_write_name(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const std::string &otherwise);
+// What the variable of that index is called: what its first cell says, or the name above.
+void tool_write_label(AnalysisOutput *dao, int col, int row, const AnalysisToolSpecs &specs, size_t index);

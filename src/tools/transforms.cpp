@@ -40,8 +40,8 @@ static Outcome run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std
         return *result;
     auto &specs = *static_cast<Specs *>(data);
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
-        specs.variables = tool_split_input(specs.input, specs.group_by);
-        specs.data = data_set_list_read(specs.variables, specs.group_by, SKIP_MISSING, specs.labels);
+        tool_take_variables(specs);
+        specs.data = data_set_list_read(specs, SKIP_MISSING);
         size_t longest = 0;
         for (const DataSet &set : specs.data)
             longest = std::max(longest, tool.keeps_places && !set.places.empty() ? size_t(set.places.back()) + 1
@@ -88,6 +88,8 @@ static void write_moving_average(AnalysisOutput *dao, const DataSet &set, const 
         dao_set_cell_float_na(dao, 1, row, std::sqrt(std::max(0.0, double(squares)) / double(interval)),
                               i + 2 >= 2 * interval);
     }
+    if (!set.places.empty())
+        dao_set_format_of(dao, 0, 1, 0, set.places.back() + 1, set.format);
 }
 
 Outcome analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
@@ -120,6 +122,8 @@ static void write_smoothed(AnalysisOutput *dao, const DataSet &set, const ExpSmo
         dao_set_cell_float_na(dao, 1, row, std::sqrt(mean), i > 3);
         errors.push_back((set.values[i] - forecast) * (set.values[i] - forecast));
     }
+    if (!set.places.empty())
+        dao_set_format_of(dao, 0, 1, 0, set.places.back() + 1, set.format);
 }
 
 Outcome analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
@@ -151,6 +155,7 @@ static void write_ranks(AnalysisOutput *dao, const DataSet &set, const RankingTo
             dao_set_cell_float(dao, 3, i + 1, 1 - first / (count - 1.0));
         }
     }
+    dao_set_format_of(dao, 1, 1, 1, count, set.format);
     dao_set_percent(dao, 3, 1, 3, count);
 }
 

@@ -1,3 +1,4 @@
+#include "core/workbook/selection.h"
 #include "tools/tool_dialog.h"
 #include "tools/tools.h"
 #include "tools/two_sample_tests.h"
@@ -15,6 +16,7 @@ struct TwoSampleDialog : ToolDialogState {
     const char *obstacle() override;
     std::shared_ptr<TwoSampleSpecs> read() const;
     void open();
+    void load_samples();
 };
 
 struct VarianceTestDialog : TwoSampleDialog {
@@ -61,6 +63,28 @@ void TwoSampleDialog::open()
     fraction_field("one_alpha", 0.05);
     qdl_dao_set_put(gdao, true, true);
     tool_load_selection(false);
+    load_samples();
+}
+
+// Two selected columns, or ranges, are one sample each.
+void TwoSampleDialog::load_samples()
+{
+    std::vector<Range> samples;
+    selection_foreach_range(wb_control_cur_sheet_view(wbcg), true, [&](SheetView *, const Range *r) {
+        samples.push_back(*r);
+        return true;
+    });
+    if (samples.size() == 1) {
+        const Range both = samples.front();
+        if (range_width(&both) == 2 && range_height(&both) > 2)
+            samples = {{both.start, {both.start.col, both.end.row}}, {{both.end.col, both.start.row}, both.end}};
+        else if (range_height(&both) == 2 && range_width(&both) > 2)
+            samples = {{both.start, {both.end.col, both.start.row}}, {{both.start.col, both.end.row}, both.end}};
+    }
+    if (samples.size() != 2)
+        return;
+    qdl_expr_entry_load_from_range(input_entry, sheet, &samples[0]);
+    qdl_expr_entry_load_from_range(input_entry_2, sheet, &samples[1]);
 }
 
 void dialog_ftest_tool(WorkbookControlGUI *wbcg, Sheet *sheet)

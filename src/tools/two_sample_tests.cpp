@@ -1,8 +1,6 @@
 #include "tools/two_sample_tests.h"
 
 #include "base/text.h"
-#include "core/formula/recalc.h"
-#include "core/sheet/cell_store.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -28,50 +26,6 @@ GlobalRange two_sample_values(const GlobalRange &variable, bool labels)
     return values;
 }
 
-// ---- Differences of pairs
-
-static GlobalRange part_of(const GlobalRange &r, int first, int last)
-{
-    const bool is_column = range_height(&r.range) > 1;
-    GlobalRange part = r;
-    part.range.end = part.range.start;
-    (is_column ? part.range.start.row : part.range.start.col) += first;
-    (is_column ? part.range.end.row : part.range.end.col) += last;
-    return part;
-}
-
-// X-Y, without the pairs of which one is missing: a blank would count as 0. The parts of both get names.
-static std::string differences(const GlobalRange &x, const GlobalRange &y, ToolNames &names)
-{
-    const auto difference = [&](const GlobalRange &a, const GlobalRange &b) {
-        const std::string number = std::to_string(names.size());
-        names["a" + number] = a;
-        names["b" + number] = b;
-        return "{a" + number + "}-{b" + number + "}";
-    };
-    const int width = range_width(&x.range), height = range_height(&x.range);
-    if (width != range_width(&y.range) || height != range_height(&y.range) || (width > 1 && height > 1))
-        return difference(x, y);
-    const auto has_number = [](const GlobalRange &r, int i) {
-        const CellPos pos = part_of(r, i, i).range.start;
-        Cell *cell = sheet_cell_get(r.sheet, pos.col, pos.row);
-        if (!cell)
-            return false;
-        cell_bring_up_to_date(cell);
-        return cell_is_number(cell);
-    };
-    std::string all;
-    const int count = width * height;
-    for (int i = 0; i < count; ++i) {
-        const int first = i;
-        while (i < count && has_number(x, i) && has_number(y, i))
-            ++i;
-        if (i > first)
-            all += (all.empty() ? "" : ";") + difference(part_of(x, first, i - 1), part_of(y, first, i - 1));
-    }
-    return all.empty() ? difference(x, y) : all;
-}
-
 // ---- Tables
 
 // The name, mean, variance and number of one sample.
@@ -81,10 +35,11 @@ static void write_sample(AnalysisOutput *dao, const TwoSampleSpecs &specs, int i
     const GlobalRange &variable = specs.variables[i];
     const int col = i + 1;
     const std::string number = std::to_string(col), r = i ? "{y}" : "{x}";
+    const std::string name = text_printf(_("Variable %i"), col);
     if (specs.labels)
-        tool_write_name(dao, col, 0, variable);
+        tool_write_name(dao, col, 0, variable, name);
     else
-        dao_set_cell(dao, col, 0, text_printf(_("Variable %i"), col).c_str());
+        dao_set_cell(dao, col, 0, name.c_str());
     // A range may have no room for the second sample; then its figures stand in the formulas that need them.
     const auto write = [&](int row, const char *name, const std::string &formula) {
         dao_set_formula(dao, col, row, formula, names);
@@ -107,7 +62,7 @@ static void write_table(AnalysisOutput *dao, const TwoSampleSpecs &specs, const 
                        {"alpha/2", tool_number(specs.alpha / 2)},
                        {"1-alpha", tool_number(1 - specs.alpha)},
                        {"1-alpha/2", tool_number(1 - specs.alpha / 2)}};
-    names["x-y"] = differences(x, y, names);
+    names["x-y"] = "DIFFERENCES({x};{y})"; // of complete pairs, whatever is typed or cleared later
     dao_set_cell(dao, 0, 0, test.title ? _(test.title) : "");
     tool_write_column_text(dao, 0, 1, _(test.labels));
     for (const int i : {0, 1})
@@ -134,8 +89,8 @@ static Outcome run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std
     if (const auto result = dao_common_step(dao, step, descriptor, test.description, _(test.name)))
         return *result;
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
-        specs.variables = tool_filled_part(specs.variables);
-        return tool_adjust(dao, 3, 4 + int(test.formulas.size()), specs.variables);
+        const std::vector<GlobalRange> input = std::exchange(specs.variables, tool_filled_part(specs.variables));
+        return tool_adjust_formulas(dao, 3, 4 + int(test.formulas.size()), specs.variables, input);
     }
     write_table(dao, specs, test);
     return Outcome::DONE;

@@ -61,10 +61,20 @@ void qdl_dao_set_inplace(QdlDao *gdao, const char *inplace_str)
     gtk_widget_set_visible(GTK_WIDGET(gdao->inplace), inplace_str != nullptr);
 }
 
+static void propose_put(QdlDao *gdao)
+{
+    if (gdao->has_chosen_put)
+        return;
+    gdao->is_proposing = true;
+    gtk_combo_box_set_active(gdao->put_menu, gdao->proposes_formulas && kind_of(gdao) != DAO_NEW_WORKBOOK);
+    gdao->is_proposing = false;
+}
+
 void qdl_dao_set_put(QdlDao *gdao, bool show_put, bool put_formulas)
 {
     g_return_if_fail(gdao != nullptr);
-    gtk_combo_box_set_active(gdao->put_menu, put_formulas);
+    gdao->proposes_formulas = put_formulas;
+    propose_put(gdao);
     gtk_widget_set_sensitive(GTK_WIDGET(gdao->put_menu), show_put);
     GtkWidget *row = gtk_widget_get_parent(GTK_WIDGET(gdao->put_menu));
     gtk_widget_set_no_show_all(row, !show_put);
@@ -135,6 +145,9 @@ GtkWidget *qdl_dao_new(WorkbookControl *wbcg, const char *inplace_str)
     qdl_link_button_and_entry(gdao->outputrange, GTK_WIDGET(qdl_expr_entry_get_entry(gdao->output_entry)));
     g_signal_connect_after(gdao->output_entry, "changed", G_CALLBACK(choice_changed), gdao);
     g_signal_connect_after(gdao->outputrange, "toggled", G_CALLBACK(choice_changed), gdao);
+    g_signal_connect_swapped(gdao->newworkbook, "toggled", G_CALLBACK(propose_put), gdao);
+    const auto put_chosen = [](QdlDao *gdao) { gdao->has_chosen_put = gdao->has_chosen_put || !gdao->is_proposing; };
+    g_signal_connect_swapped(gdao->put_menu, "changed", G_CALLBACK(+put_chosen), gdao);
     const auto entered = [](QdlDao *gdao) { g_signal_emit(gdao, activate_signal, 0); };
     g_signal_connect_swapped(gdao->output_entry, "activate", G_CALLBACK(+entered), gdao);
     update_sensitivity(gdao);

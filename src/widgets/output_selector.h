@@ -17,6 +17,7 @@ struct QdlDaoFields {
     QdlExprEntry *output_entry = nullptr;
     GtkWidget *clear_outputrange = nullptr, *retain_format = nullptr, *retain_comments = nullptr;
     GtkComboBox *put_menu = nullptr; // values, formulas
+    bool proposes_formulas = false, is_proposing = false, has_chosen_put = false;
 };
 struct QdlDao : GtkBox, QdlDaoFields {};
 struct QdlDaoClass : GtkBoxClass {
@@ -41,6 +42,8 @@ bool qdl_dao_get_data(QdlDao *gdao, AnalysisOutput *dao);
 bool qdl_dao_is_ready(QdlDao *gdao);
 bool qdl_dao_is_finite(QdlDao *gdao); // whether the results have a limited area
 
-void qdl_dao_set_put(QdlDao *gdao, bool show_put, bool put_formulas); // `show_put`: whether the person may choose
-void qdl_dao_load_range(QdlDao *gdao, const Range *range);            // of the current sheet
-void qdl_dao_focus_output_range(QdlDao *gdao);                        // chooses the range
+// `show_put`: whether the person may choose. What is proposed changes until that has happened, and a new workbook begins with
+// values: it will be opened without this one.
+void qdl_dao_set_put(QdlDao *gdao, bool show_put, bool put_formulas);
+void qdl_dao_load_range(QdlDao *gdao, const Range *range); // of the current sheet
+void qdl_dao_focus_output_range(QdlDao *gdao);             // chooses the range

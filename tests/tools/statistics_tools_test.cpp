@@ -1,11 +1,14 @@
 #include "core/sheet/cell.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
+#include "core/workbook/selection.h"
 #include "core/workbook/sheet_list.h"
 #include "support/open_dialog.h"
 #include "support/statistics.h"
 #include "support/tool_run.h"
 #include "tools/anova.h"
 #include "tools/descriptive.h"
+#include "tools/histogram.h"
 #include "tools/regression_tool.h"
 #include "tools/sampling.h"
 #include "tools/tools.h"
@@ -155,6 +158,98 @@ TEST_F(StatisticsTools, CompareTwoSamples)
     }
 }
 
+// What stands in a column of a sheet, down to a row.
+static std::string column(const TestBook &book, const std::string &sheet, char col, int last)
+{
+    std::string all;
+    for (int row = 1; row <= last; ++row)
+        all += book.value((sheet + "!" + col + std::to_string(row)).c_str()) + " ";
+    return all;
+}
+
+TEST_F(StatisticsTools, FormulasSayWhatANewRunWouldSay)
+{
+    TestBook book("Before | After\n3 | 1\n4 | 2\n5 | \n8 | 5\n9 | 6\n6 | n/a\n7 | 7");
+    const Range both[] = {{{0, 0}, {0, SHEET_MAX_ROWS - 1}}, {{1, 0}, {1, SHEET_MAX_ROWS - 1}}};
+    TwoSampleSpecs pairs;
+    DescriptiveToolSpecs figures;
+    for (const Range &r : both) {
+        pairs.variables.push_back({book.sheet(), r});
+        figures.input.push_back({book.sheet(), r});
+    }
+    pairs.labels = figures.labels = figures.summary = true;
+    ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_ttest_paired_engine, pairs));
+    ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_descriptive_engine, figures));
+    int run = 1;
+    for (const auto &[place, text] : {std::pair{"A2", ""}, {"B4", "3"}, {"B7", "5"}, {"A9", "12"}, {"B9", "4"}}) {
+        book.type(place, text);
+        ++run;
+        ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_ttest_paired_engine, pairs));
+        ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_descriptive_engine, figures));
+        const std::string number = " (" + std::to_string(run) + ")";
+        EXPECT_EQ(column(book, "t-Test (1)", 'B', 14), column(book, "t-Test" + number, 'B', 14)) << place;
+        EXPECT_EQ(column(book, "Descriptive Statistics (1)", 'C', 14),
+                  column(book, "Descriptive Statistics" + number, 'C', 14))
+            << place;
+    }
+    EXPECT_EQ(book.value("t-Test (1)!B9"), "6"); // of seven pairs
+}
+
+TEST_F(StatisticsTools, CountWhatIsSeenAndIsANumber)
+{
+    TestBook book("Name | Group | A | | B | C\nAnn | 1 | 4 | | 6 | 8:00\nBob | 2 | 50 | | 70 | 23:00\n"
+                  "Cai | 1 | 5 | | 9 | 9:00\nDee | 1 | 7 | | 8 | 10:00");
+    const Range table = {{0, 0}, {5, 4}};
+    qdl_filter_set_condition(qdl_filter_new(book.sheet(), &table), 1,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
+    DescriptiveToolSpecs figures;
+    figures.input = {{book.sheet(), {{2, 0}, {5, 4}}}};
+    figures.labels = figures.summary = true;
+    ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_descriptive_engine, figures));
+    const std::string sheet = "Descriptive Statistics (1)";
+    expect_figures(book, {{"B2", 16 / 3.0}, {"C2", 23 / 3.0}, {"B14", 3}}, sheet);
+    EXPECT_EQ(cell_get_rendered_text(book.cell((sheet + "!D2").c_str())).substr(0, 4), "9:00") << "a mean of times";
+    EXPECT_EQ(book.value((sheet + "!E1").c_str()), "") << "an empty column is no variable";
+
+    figures.labels = false;
+    figures.input = {{book.sheet(), {{2, 1}, {4, 4}}}};
+    ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_descriptive_engine, figures));
+    EXPECT_EQ(book.value("Descriptive Statistics (2)!C1"), "Column 3");
+
+    HistogramToolSpecs histogram;
+    histogram.input = {{book.sheet(), {{2, 1}, {2, 4}}}};
+    histogram.n = 1;
+    ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_histogram_engine, histogram));
+    EXPECT_EQ(book.value("Histogram (1)!B3"), "3");
+
+    // Results would go around the hidden row, or over it.
+    const std::string before = snapshot(book.wb);
+    EXPECT_TRUE(run_tool(book, analysis_tool_descriptive_engine, std::make_shared<DescriptiveToolSpecs>(figures),
+                         range_output(book.sheet(), {{7, 0}, {7, 0}})));
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST_F(StatisticsTools, AskBeforeTheyTakeMoreThanTheChosenCell)
+{
+    TestBook book("1 | | 5\n2\n3 | | | 9");
+    sheet_col_set_size_pixels(book.sheet(), 2, 220, true);
+    DescriptiveToolSpecs figures;
+    figures.input = {{book.sheet(), {{0, 0}, {0, 2}}}};
+    figures.summary = true;
+    AnalysisOutput output = range_output(book.sheet(), {{2, 0}, {2, 0}});
+    bool answer = false;
+    output.may_replace = [&] { return answer; };
+    const std::string before = snapshot(book.wb);
+    EXPECT_TRUE(
+        run_tool(book, analysis_tool_descriptive_engine, std::make_shared<DescriptiveToolSpecs>(figures), output));
+    EXPECT_EQ(snapshot(book.wb), before);
+    answer = true;
+    EXPECT_FALSE(
+        run_tool(book, analysis_tool_descriptive_engine, std::make_shared<DescriptiveToolSpecs>(figures), output));
+    EXPECT_EQ(book.value("D2"), "2");
+    EXPECT_EQ(sheet_col_get_info(book.sheet(), 2)->size_pixels, 220) << "a person has chosen it";
+}
+
 TEST_F(StatisticsTools, TakeSamples)
 {
     TestBook book("1 | 2 | x | 3 | 4 | 5 | 6 | 7");
@@ -299,7 +394,7 @@ TEST_F(StatisticsTools, FitAVariable)
         int err;
     } refused[] = {{{{1, 0}, {2, 2}}, {{0, 0}, {0, 2}}, 2},  // too few
                    {{{1, 0}, {2, 7}}, {{0, 0}, {0, 6}}, 2},  // no pairs
-                   {{{2, 0}, {3, 7}}, {{0, 0}, {0, 7}}, 2}}; // nothing there
+                   {{{3, 0}, {3, 7}}, {{0, 0}, {0, 7}}, 2}}; // nothing there
     for (const auto &[x, y, err] : refused) {
         const auto bad = std::make_shared<RegressionToolSpecs>();
         bad->input = {{book.sheet(), x}};
@@ -308,6 +403,47 @@ TEST_F(StatisticsTools, FitAVariable)
         EXPECT_EQ(bad->err, err);
     }
     EXPECT_EQ(workbook_sheet_count(book.wb), 3);
+}
+
+TEST_F(DialogTest, ToolsProposeWhatSuitsTheInput)
+{
+    RealWindow window("Before | After\n3 | 1\n4 | 5\n6 | 2");
+    const CellPos corner = {0, 0};
+    sv_selection_set(window.view(), &corner, 0, 0, 1, 3);
+    dialog_ttest_tool(window.wbcg, window.book.sheet(), TTEST_PAIRED);
+    const OpenDialog test(window, "analysistools-ttest-dialog");
+    const auto entry = [](const OpenDialog &dialog, int row) {
+        return QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, row));
+    };
+    EXPECT_STREQ(qdl_expr_entry_get_text(entry(test, 0)), "Sheet1!A1:A4");
+    EXPECT_STREQ(qdl_expr_entry_get_text(entry(test, 1)), "Sheet1!B1:B4");
+    test.press("cancel_button");
+
+    dialog_shuffle(window.wbcg);
+    const OpenDialog shuffle(window, "shuffle-dialog");
+    EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(shuffle["shuffle_rows"])));
+    EXPECT_STREQ(qdl_expr_entry_get_text(entry(shuffle, 0)), "Sheet1!A2:B4");
+    shuffle.press("cancel_button");
+
+    window.click("D9");
+    dialog_descriptive_stat_tool(window.wbcg, window.book.sheet());
+    const OpenDialog figures(window, "analysistools-descriptive-stats-dialog");
+    const auto is_on = [&](const char *id) {
+        return gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(figures[id])) != 0;
+    };
+    const auto put = [&] { return gtk_combo_box_get_active(GTK_COMBO_BOX(figures["put_menu"])); };
+    EXPECT_FALSE(is_on("labels_button"));
+    qdl_expr_entry_load_from_text(entry(figures, 0), "A1:B4");
+    EXPECT_TRUE(is_on("labels_button"));
+    figures.choose("labels_button", false);
+    qdl_expr_entry_load_from_text(entry(figures, 0), "A1:A4");
+    EXPECT_FALSE(is_on("labels_button")) << "somebody has chosen";
+
+    EXPECT_EQ(put(), 1);
+    figures.choose("newworkbook-button");
+    EXPECT_EQ(put(), 0) << "formulas would read a workbook that isn't open";
+    figures.choose("newsheet-button");
+    EXPECT_EQ(put(), 1);
 }
 
 TEST_F(DialogTest, TestsOfMeansAskForWhatTheyNeed)

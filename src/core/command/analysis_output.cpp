@@ -25,10 +25,13 @@ void dao_autofit_columns(const AnalysisOutput *dao)
     if (!dao->autofit)
         return;
     const int end = std::min(dao->start_col + dao->cols, SHEET_MAX_COLS);
-    for (int col = dao->start_col; col < end; ++col)
+    for (int col = dao->start_col; col < end; ++col) {
+        if (sheet_col_get_info(dao->sheet, col)->hard_size) // a person has chosen it
+            continue;
         if (const int width = sheet_col_size_for_results_pixels(dao->sheet, col)) {
             sheet_col_set_size_pixels(dao->sheet, col, std::max(width, sheet_col_get_default_size_pixels(dao->sheet)),
                                       false);
             sheet_recompute_spans_for_col(dao->sheet, col);
         }
+    }
 }

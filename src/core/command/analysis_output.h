@@ -4,6 +4,8 @@
 
 #include "core/value/range.h"
 
+#include <functional>
+
 struct WorkbookControl;
 
 enum AnalysisOutputKind {
@@ -22,11 +24,14 @@ struct AnalysisOutput {
     bool autofit = true;                // the columns, when all is written
     bool clear = true;                  // what is there before
     bool retain_format = false, retain_comments = false;
-    bool put_formulas = false;      // else their values stay
-    WorkbookControl *wbc = nullptr; // the window in which the tool runs; a new workbook brings its own
-    bool done = false;              // the results are written
-    bool has_known_size = false;    // the tool has said how much room it needs
-    bool covers_input = false;      // the results would take the place of what they are computed from
+    bool put_formulas = false;       // else their values stay
+    WorkbookControl *wbc = nullptr;  // the window in which the tool runs; a new workbook brings its own
+    bool done = false;               // the results are written
+    bool has_known_size = false;     // the tool has said how much room it needs
+    bool covers_input = false;       // the results would take the place of what they are computed from
+    bool passes_over_hidden = false; // the tool leaves alone what a filter hides; otherwise it is refused there
+    // Asked when a single cell was chosen, and the results take more, where something stands; may be empty.
+    std::function<bool()> may_replace = {};
 };
 
 void dao_load_from_value(AnalysisOutput *dao, const Value *output_range); // its area becomes that range of cells

@@ -5,6 +5,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/kept_sheets.h"
@@ -82,11 +83,16 @@ static void output_changed(Sheet *sheet, WorkbookControl *wbc)
     update_after_action(sheet, wbc);
 }
 
+static Range area_of(const AnalysisOutput &output)
+{
+    return {{output.start_col, output.start_row},
+            {output.start_col + output.cols - 1, output.start_row + output.rows - 1}};
+}
+
 Outcome CmdAnalysis_Tool::write_output(WorkbookControl *wbc)
 {
     const AnalysisOutput &output = *dao;
-    const Range area = {{output.start_col, output.start_row},
-                        {output.start_col + output.cols - 1, output.start_row + output.rows - 1}};
+    const Range area = area_of(output);
     if (refused(run(ENGINE_STEP_DESCRIBE, &descriptor))) // now it can name the place
         return Outcome::REFUSED;
     if (output.kind != DAO_NEW_WORKBOOK && cmd_check_range_locked(output.sheet, &area, wbc))
@@ -152,9 +158,19 @@ Outcome cmd_analysis_tool(WorkbookControl *wbc, std::shared_ptr<AnalysisOutput> 
     cmd->dao = std::move(dao);
     cmd->specs = std::move(specs);
     cmd->engine = engine;
-    cmd->dao->wbc = wbc;
+    AnalysisOutput &output = *cmd->dao;
+    output.wbc = wbc;
+    const Range chosen = area_of(output);
     if (refused(cmd->run(ENGINE_STEP_SIZE_OUTPUT)))
         return Outcome::REFUSED;
+    const Range area = area_of(output);
+    const auto is_in_the_way = [&](const Cell *cell) { return !cell_is_empty(cell) && !(cell->pos == chosen.start); };
+    if (output.kind == DAO_RANGE && range_is_singleton(&chosen) && output.may_replace &&
+        sheet_find_record(output.sheet, area, is_in_the_way) && !output.may_replace())
+        return Outcome::REFUSED;
+    output.may_replace = nullptr;                                   // who answers may be gone at a redo
+    if (is_on_existing_sheet(output) && !output.passes_over_hidden) // results don't go around hidden rows
+        cmd->changed_cells = {{output.sheet, {area}, GUARD_LOCKED, FILTERED_REFUSED}};
     (void)cmd->run(ENGINE_STEP_DESCRIBE, &cmd->descriptor);
     cmd->size = cmd->dao->cols * cmd->dao->rows / 2 + 1;
     return command_push_undo(wbc, std::move(cmd));
