@@ -667,6 +667,12 @@ Sheet *qdl_ov_data_get_sheet(const OvData *data)
     return cells->dep.sheet;
 }
 
+Dependent *qdl_ov_data_get_dependent(OvData *data)
+{
+    CellData *cells = cell_data(data);
+    return cells ? &cells->dep : nullptr;
+}
+
 const QdlExpr *qdl_ov_data_get_expr(const OvData *data)
 {
     const CellData *cells = cell_data(data);

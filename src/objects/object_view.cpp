@@ -1,5 +1,7 @@
 #include "objects/object_view.h"
 
+#include "core/sheet/copied_reads.h"
+#include "objects/chart_data.h"
 #include "objects/comment_view.h"
 #include "objects/control.h"
 #include "objects/drawing.h"
@@ -38,8 +40,23 @@ SheetObjectView *object_view_follow(OvCanvasItem *item, SheetObject *so)
     return reinterpret_cast<SheetObjectView *>(item);
 }
 
+static std::vector<Dependent *> dependents_of(const SheetObject *so)
+{
+    std::vector<Dependent *> dependents;
+    if (IS_SHEET_OBJECT_GRAPH(so)) {
+        for (OvData *data : ovg_graph_get_data(sheet_object_graph_get_ovg(so)))
+            if (Dependent *dep = qdl_ov_data_get_dependent(data))
+                dependents.push_back(dep);
+    } else if (object_is_a(so, sheet_object_widget_get_type())) {
+        for (ControlLink &link : control_of(so)->links)
+            dependents.push_back(&link.dep);
+    }
+    return dependents;
+}
+
 void object_views_init()
 {
+    sheet_object_dependents = dependents_of;
     comment_view_init();
     filter_view_init();
     sheet_object_graph_init();

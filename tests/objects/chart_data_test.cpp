@@ -9,10 +9,12 @@
 #include "core/command/cmd_hide.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_object_delete.h"
+#include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_workbook.h"
 #include "core/command/command.h"
 #include "core/command/object_clipboard.h"
+#include "core/file/xml_format.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
@@ -27,6 +29,7 @@
 #include "core/workbook/workbook.h"
 #include "objects/control_toggle.h"
 #include "objects/graph_object.h"
+#include "objects/object_view.h"
 #include "support/stub_renderer.h"
 #include "support/test_book.h"
 
@@ -447,5 +450,41 @@ TEST(ChartData, WhatIsOnTheClipboardFollowsItsCells)
         }
         EXPECT_EQ(texts, "Sheet1!$A$3 Sheet1!$A$3 ");
         qdl_app_clipboard_clear(true);
+    }
+}
+
+TEST(ChartData, WhatIsCopiedWithItsCellsReadsTheCopies)
+{
+    object_views_init();
+    for (const char *way : {"to another sheet", "to another program", "from a sheet that has gone since"}) {
+        SCOPED_TRACE(way);
+        const bool to_other_program = strstr(way, "program"), has_gone = strstr(way, "gone");
+        TestBook book("[Marks]\n1 | 2 | 3\n\n4\n[Other]\n5"), peer("[Marks]\n7");
+        Sheet *marks = book.sheet("Marks");
+        show_cells(marks, {"Marks!$A$3", "Marks!$F$9"});
+        const Range copied = {{0, 0}, {2, 3}};
+        OwnedRegion region(clipboard_copy_range(marks, &copied));
+        cmd_insert_rows(book.wbc, marks, 0, 1); // what was copied is no other for that
+        if (has_gone)
+            workbook_sheet_delete(marks);
+        TestBook &target = to_other_program ? peer : book;
+        Sheet *sheet = target.sheet(to_other_program ? "Marks" : "Other");
+        if (to_other_program)
+            region.reset(xml_cellregion_read(QDL_CMD_CONTEXT(target.wbc), sheet,
+                                             xml_cellregion_write(nullptr, region.get()).value_or("")));
+        const Range place = {{3, 9}, {3, 9}};
+        const PasteTarget pt = {sheet, place, PASTE_ALL};
+        ASSERT_FALSE(refused(cmd_paste_copy(target.wbc, &pt, region.get())));
+        command_undo(target.wbc);
+        command_redo(target.wbc);
+        ASSERT_EQ(sheet->sheet_objects.size(), 2u);
+        const auto data = ovg_graph_get_data(sheet_object_graph_get_ovg(sheet->sheet_objects[1]));
+        EXPECT_EQ(ov_data_as_str(data[1]), to_other_program ? "$D$12" : "Other!$D$12");
+        EXPECT_EQ(control_attributes(sheet->sheet_objects[0]).back().second, ov_data_as_str(data[1]));
+        target.type(to_other_program ? "D12" : "Other!D12", "30");
+        EXPECT_EQ(ov_data_scalar_get_value(static_cast<OvDataScalar *>(data[1])), 30);
+        if (!to_other_program) {
+            EXPECT_EQ(ov_data_as_str(data[0]), has_gone ? "#REF!" : "Marks!$F$10") << "that wasn't copied";
+        }
     }
 }

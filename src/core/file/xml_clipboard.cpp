@@ -9,7 +9,9 @@
 #include "core/formula/typed_text.h"
 #include "core/io/xml_node.h"
 #include "core/sheet/cell_region.h"
+#include "core/sheet/copied_reads.h"
 #include "core/sheet/sheet.h"
+#include "core/sheet/sheet_object.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -63,9 +65,16 @@ std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegio
     }
     if (!cr->objects.empty()) {
         xmlNode *objects = xml_element_new(ctxt.get(), root, "Objects");
-        for (const SheetObject *so : cr->objects)
-            if (xmlNode *object = xml_write_sheet_object(ctxt.get(), so))
+        for (const SheetObject *so : cr->objects) {
+            const Ref copy(cr->cols > 0 ? sheet_object_dup(so) : nullptr);
+            if (copy) // elsewhere the sheet's name means another one
+                sheet_object_read_copies(copy.get(), cr->origin_sheet, nullptr, [&](const Range &range) {
+                    const Range copied = {cr->base, {cr->base.col + cr->cols - 1, cr->base.row + cr->rows - 1}};
+                    return range_contained(&range, &copied) ? std::optional(range) : std::nullopt;
+                });
+            if (xmlNode *object = xml_write_sheet_object(ctxt.get(), copy ? copy.get() : so))
                 xmlAddChild(objects, object);
+        }
     }
     XmlText text;
     xml_document_write(text, root, ctxt->contents);

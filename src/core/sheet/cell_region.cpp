@@ -9,6 +9,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/copied_reads.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/rendered_value.h"
@@ -214,6 +215,15 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
             continue;
         if (const Ref copy = sheet_object_copy_moved(so, -cr->base.col, rows_seen_above(sheet, *range, row) - row)) {
             sheet_object_follow_cells(copy.get(), sheet);
+            sheet_object_read_copies(copy.get(), sheet, sheet, [&](const Range &read) -> std::optional<Range> {
+                if (!range_contained(&read, range))
+                    return {};
+                const int first = rows_seen_above(sheet, *range, read.start.row),
+                          end = rows_seen_above(sheet, *range, read.end.row + 1);
+                if (first == end)
+                    return {};
+                return Range{{read.start.col, cr->base.row + first}, {read.end.col, cr->base.row + end - 1}};
+            });
             cr->objects.push_back(static_cast<SheetObject *>(g_object_ref(copy.get())));
         }
     }

@@ -12,6 +12,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/copied_reads.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/autofit.h"
 #include "core/sheet/merge.h"
@@ -191,8 +192,25 @@ static void clear_target(const Paste &paste, bool clear_merges)
         });
 }
 
+// Where the copy of a range is that was copied into the region.
+static std::optional<Range> copied_range(const Paste &paste, const CellPos &corner, Range range)
+{
+    const CellRegion *region = paste.region;
+    const Range whole = {{0, 0}, {region->cols - 1, region->rows - 1}};
+    range_translate(&range, -region->base.col, -region->base.row);
+    if (!range_contained(&range, &whole))
+        return {};
+    if (paste.flags & PASTE_TRANSPOSE)
+        range = {{range.start.row, range.start.col}, {range.end.row, range.end.col}};
+    range_translate(&range, corner.col, corner.row);
+    range = {paste.place(range.start), paste.place(range.end)};
+    range.end.row = std::min(range.end.row, SHEET_MAX_ROWS - 1); // of a whole column, only what is used has arrived
+    return range;
+}
+
 static void paste_objects(const Paste &paste, const CellPos &corner)
 {
+    const bool with_cells = paste.flags & (PASTE_CONTENT | PASTE_AS_VALUE) && paste.region->cols > 0;
     const auto &edges = paste.region->object_edges;
     for (size_t i = 0; i < paste.region->objects.size(); ++i) {
         const SheetObject *so = paste.region->objects[i];
@@ -216,6 +234,9 @@ static void paste_objects(const Paste &paste, const CellPos &corner)
         if (SheetObject *old = is_comment ? cell_has_comment_pos(paste.sheet, &copy->anchor.cell_bound.start) : nullptr)
             (void)sheet_object_clear_sheet(old); // a cell has one comment
         (void)sheet_object_set_sheet(copy.get(), paste.sheet);
+        if (with_cells)
+            sheet_object_read_copies(copy.get(), paste.region->origin_sheet, paste.sheet,
+                                   [&](const Range &range) { return copied_range(paste, corner, range); });
     }
 }
 
