@@ -1,10 +1,12 @@
 #include "gui/grid_objects.h"
 
 #include "base/text.h"
+#include "canvas/widget.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/grid_canvas.h"
+#include "gui/keyboard.h"
 #include "gui/object_drag.h"
 #include "gui/object_handles.h"
 #include "gui/object_menu.h"
@@ -12,6 +14,7 @@
 #include "gui/workbook_control_gui.h"
 #include "widgets/images.h"
 
+#include <gdk/gdkkeysyms.h>
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
@@ -275,13 +278,66 @@ static OvCanvasItem *view_at(const QdlPane *pane, const GdkEvent *on_canvas)
     return item;
 }
 
-// A control's own window lies above all that is drawn, and gets the events of what covers it.
-static gboolean control_event(GtkWidget *, GdkEvent *event, OvCanvasItem *item)
+bool object_pressed_above(QdlPane *pane, const SheetObject *selected, const GdkEventButton *event)
 {
+    OvCanvasItem *seen = view_at(pane, reinterpret_cast<const GdkEvent *>(event));
+    SheetObject *so = seen ? sheet_object_view_get_so(reinterpret_cast<SheetObjectView *>(seen)) : nullptr;
+    if (!so || so == selected || event->button > 3)
+        return false;
+    object_pressed(pane, so, event);
+    return true;
+}
+
+static QdlPane *pane_of(OvCanvasItem *item)
+{
+    return static_cast<QdlPane *>(object_view_pane(reinterpret_cast<SheetObjectView *>(item)));
+}
+
+// ---- Typing into a spin button: it has the keys from a press on its number until that is done
+
+static bool is_on_text(GtkWidget *spin, const GdkEvent *event)
+{
+    GdkRectangle text, place;
+    gtk_entry_get_text_area(GTK_ENTRY(spin), &text);
+    gtk_widget_get_allocation(spin, &place);
+    int left, top;
+    gdk_window_get_origin(gtk_widget_get_window(spin), &left, &top);
+    const double x = event->button.x_root - left - place.x;
+    return x >= text.x && x < text.x + text.width;
+}
+
+static bool take_keys(QdlPane *pane, GtkWidget *spin)
+{
+    WorkbookControlGUI *wbcg = scg_get_wbcg(pane_scg(pane));
+    if (wbcg_edit_get_guru(wbcg) || !wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT))
+        return false;
+    gtk_widget_set_can_focus(spin, true);
+    gtk_widget_grab_focus(spin);
+    return true;
+}
+
+static bool number_key(SheetControlGUI *scg, GtkSpinButton *spin, const GdkEventKey *event)
+{
+    const guint key = plain_key(event->keyval);
+    if (key == GDK_KEY_Escape) // it shows again what is so
+        gtk_entry_set_text(GTK_ENTRY(spin), text_printf("%.0f", gtk_spin_button_get_value(spin)).c_str());
+    else if (key != GDK_KEY_Return && key != GDK_KEY_Tab)
+        return false;
+    wbcg_return_keys(scg_get_wbcg(scg)); // upon which it takes what was typed
+    return true;
+}
+
+// A control's own window lies above all that is drawn, and gets the events of what covers it.
+static gboolean control_event(GtkWidget *widget, GdkEvent *event, OvCanvasItem *item)
+{
+    if (GTK_IS_SPIN_BUTTON(widget) && event->type == GDK_KEY_PRESS)
+        return number_key(pane_scg(pane_of(item)), GTK_SPIN_BUTTON(widget), &event->key);
+    if (GTK_IS_SPIN_BUTTON(widget) && event->type == GDK_FOCUS_CHANGE && !event->focus_change.in)
+        gtk_widget_set_can_focus(widget, false);
     const bool is_press = event->type == GDK_BUTTON_PRESS;
     if (!is_press && event->type != GDK_2BUTTON_PRESS && event->type != GDK_TOUCH_BEGIN && event->type != GDK_SCROLL)
         return false;
-    auto *pane = static_cast<QdlPane *>(object_view_pane(reinterpret_cast<SheetObjectView *>(item)));
+    QdlPane *pane = pane_of(item);
     GdkEvent on_canvas = as_on_canvas(pane, event);
     if (is_press && pane_scg(pane)->new_object) {
         qdl_pane_object_place(pane, &on_canvas.button);
@@ -296,8 +352,15 @@ static gboolean control_event(GtkWidget *, GdkEvent *event, OvCanvasItem *item)
         object_pressed(pane, sheet_object_view_get_so(reinterpret_cast<SheetObjectView *>(seen)), &on_canvas.button);
         return true;
     }
-    if (seen != item && event->type == GDK_SCROLL)
+    if (event->type == GDK_SCROLL) {
+        // The wheel scrolls the sheet, also when that brings a slider under the pointer. Only lists have something to scroll.
+        if (seen == item && GTK_IS_SCROLLED_WINDOW(static_cast<OvCanvasWidget *>(item)->widget))
+            return false;
         gtk_widget_event(gtk_widget_get_toplevel(GTK_WIDGET(pane->gcanvas)), event);
+        return true;
+    }
+    if (is_press && seen == item && event->button.button == 1 && GTK_IS_SPIN_BUTTON(widget) && is_on_text(widget, event))
+        return !take_keys(pane, widget);
     return seen != item;
 }
 

@@ -18,5 +18,8 @@ ObjectCoords scg_object_anchor_to_coords(const SheetControlGUI *scg, const Sheet
 void scg_object_coords_to_anchor(const SheetControlGUI *scg, const ObjectCoords &coords, SheetObjectAnchor *in_out);
 ObjectCoords object_coords_box(const ObjectCoords &c); // the left and the upper edge first
 
+// A press on the area of a selected object means another one where that is seen. False: it is for this one.
+bool object_pressed_above(QdlPane *pane, const SheetObject *selected, const GdkEventButton *event);
+
 // The object that waits for its place begins here, and the drag that goes on makes it as large as it shall be.
 void qdl_pane_object_place(QdlPane *pane, const GdkEventButton *event);

@@ -7,6 +7,7 @@
 #include "gui/object_drag.h"
 #include "gui/object_menu.h"
 #include "gui/workbook_control_gui.h"
+#include "objects/drawing.h"
 #include "widgets/images.h"
 
 #include <glib/gi18n-lib.h>
@@ -56,13 +57,28 @@ struct Acetate : OvCanvasRect, AcetateFields {};
 
 } // namespace
 
+// In pixels. Most of the box around a line isn't the line.
+static double distance_to_line(const OvCanvasItem *acetate, double x, double y, int cx, int cy)
+{
+    auto *so = static_cast<SheetObject *>(g_object_get_data(G_OBJECT(acetate), "so"));
+    const auto *gcanvas = static_cast<const QdlCanvas *>(acetate->canvas);
+    if (!object_is_a(so, qdl_so_line_get_type()))
+        return 0;
+    SheetObjectView *line = sheet_object_get_view(so, static_cast<ObjectPane *>(gcanvas->pane));
+    OvCanvasItem *hit;
+    return line ? ov_canvas_item_invoke_point(reinterpret_cast<OvCanvasItem *>(line), x, y, cx, cy, &hit) *
+                      gcanvas->pixels_per_unit
+                : 0;
+}
+
 static GType acetate_get_type()
 {
     static const GType type = object_class_register<Acetate, AcetateFields, OvCanvasRectClass>(
         "ItemAcetate", ov_canvas_rect_get_type(), [](OvCanvasRectClass *klass) {
-            klass->point = [](OvCanvasItem *item, double, double, int cx, int cy, OvCanvasItem **actual_item) {
+            klass->point = [](OvCanvasItem *item, double x, double y, int cx, int cy, OvCanvasItem **actual_item) {
                 constexpr int reach = 10;
-                if (cx < item->x1 - reach || cx > item->x2 + reach || cy < item->y1 - reach || cy > item->y2 + reach)
+                if (cx < item->x1 - reach || cx > item->x2 + reach || cy < item->y1 - reach || cy > item->y2 + reach ||
+                    distance_to_line(item, x, y, cx, cy) > reach)
                     return G_MAXDOUBLE;
                 *actual_item = item;
                 return 0.0;
@@ -191,7 +207,7 @@ gboolean object_handle_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
         }
         return true;
     case GDK_BUTTON_PRESS:
-        if (pane->drag.button != 0)
+        if (pane->drag.button != 0 || (!is_point && object_pressed_above(pane, so, &event->button)))
             return true;
         if (event->button.button == 1 || event->button.button == 2)
             qdl_pane_object_start_resize(pane, &event->button, so, handle, false);

@@ -1,6 +1,7 @@
 #include "gui/sheet_control_gui.h"
 
 #include "core/command/cmd_group.h"
+#include "core/command/object_actions.h"
 #include "core/style/style.h"
 #include "core/workbook/selection.h"
 #include "gui/comment_popup.h"
@@ -390,6 +391,12 @@ static void sheet_control_gui_fill(SheetControlGUIClass *klass)
     klass->object_create_view = if_made<[](SheetControlGUI *scg, SheetObject *so) {
         scg_each_pane(scg, [&](QdlPane *pane) { sheet_object_new_view(so, pane); });
     }>;
+    objects_selected_on = [](const SheetControl *sc) {
+        std::vector<SheetObject *> objects;
+        for (const auto &[so, selected] : static_cast<const SheetControlGUI *>(sc)->selected_objects)
+            objects.push_back(so);
+        return objects;
+    };
 }
 
 // Lets go of the page and of everything on it.

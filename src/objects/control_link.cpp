@@ -1,5 +1,6 @@
 #include "objects/control_link.h"
 
+#include "core/command/command.h"
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/parser.h"
@@ -7,6 +8,8 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
+#include "core/workbook/sheet_control.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_view.h"
 
@@ -147,14 +150,34 @@ static bool is_locked(const LinkedCell &cell)
            mstyle_get_content_locked(sheet_style_get(cell.sheet, cell.pos.col, cell.pos.row));
 }
 
+// Says so in a window that shows the control. A slider goes on asking while somebody reads it.
+static void say_locked(const ControlLink *link, const LinkedCell &cell)
+{
+    static bool being_read = false;
+    if (being_read || !link->so->sheet)
+        return;
+    WorkbookControl *wbc = nullptr;
+    for (const SheetView *sv : link->so->sheet->sheet_views)
+        sv_each_control(sv, [&](const SheetControl *sc) { wbc = sc_wbc(sc); });
+    if (!wbc)
+        return;
+    being_read = true;
+    const Range place = {cell.pos, cell.pos};
+    (void)cmd_check_range_locked(cell.sheet, &place, Ref<WorkbookControl>::share(wbc).get());
+    being_read = false;
+}
+
 bool control_link_write(ControlLink *link, OwnedValue value)
 {
     const LinkedCell place = linked_cell(link);
     if (!place.sheet)
         return false;
     const Cell *old = sheet_cell_get(place.sheet, place.pos.col, place.pos.row);
-    if (is_locked(place) || (old && cell_is_partial_array(old))) {
+    const bool locked = is_locked(place);
+    if (locked || (old && cell_is_partial_array(old))) {
         show_value(link);
+        if (locked)
+            say_locked(link, place);
         return true;
     }
     workbook_set_dirty(place.sheet->workbook, true); // first: the cell says nothing to the windows' titles

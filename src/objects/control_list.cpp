@@ -165,7 +165,13 @@ static GtkWidget *new_combo(SheetObject *so, SheetControl *)
         return false; // it is taken
     };
     g_signal_connect(combo, "selection_changed", G_CALLBACK(selected), so);
-    gtk_entry_set_width_chars(GTK_ENTRY(ov_combo_text_get_entry(reinterpret_cast<OvComboText *>(combo))), 1);
+    GtkWidget *text = ov_combo_text_get_entry(reinterpret_cast<OvComboText *>(combo));
+    gtk_entry_set_width_chars(GTK_ENTRY(text), 1);
+    // Nothing is typed there: a press opens the list, as on the arrow.
+    static constexpr auto pressed = +[](GtkWidget *, GdkEvent *event, OvComboBox *combo) -> gboolean {
+        return gtk_widget_event(combo->arrow_button, event);
+    };
+    g_signal_connect(text, "button-press-event", G_CALLBACK(pressed), combo);
     qdl_widget_disable_focus(combo);
     return combo;
 }

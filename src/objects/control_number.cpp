@@ -1,5 +1,6 @@
 #include "objects/control_number.h"
 
+#include "base/text.h"
 #include "core/io/xml_node.h"
 #include "core/numeric/special.h"
 #include "core/workbook/workbook.h"
@@ -172,6 +173,13 @@ GType sheet_widget_scrollbar_get_type()
     return type;
 }
 
+// The cell may hold a fraction, of which a whole number is shown. Who types none leaves it alone.
+static int number_typed(GtkSpinButton *button, double *value, void *)
+{
+    *value = gtk_spin_button_get_value(button);
+    return text_printf("%.0f", *value) == gtk_entry_get_text(GTK_ENTRY(button));
+}
+
 GType sheet_widget_spinbutton_get_type()
 {
     static const GType type = register_kind("SheetWidgetSpinbutton", [](SheetObjectWidgetClass *klass) {
@@ -179,6 +187,7 @@ GType sheet_widget_spinbutton_get_type()
             const SheetWidgetAdjustment *control = number_of(so);
             GtkWidget *button = gtk_spin_button_new(control->adjustment.get(), control->numbers.inc, 0);
             gtk_entry_set_width_chars(GTK_ENTRY(button), 1); // as narrow as a column
+            g_signal_connect(button, "input", G_CALLBACK(number_typed), nullptr);
             return without_focus(button);
         };
     });

@@ -88,3 +88,44 @@ TEST(Drawing, APhotoIsNoLargerThanTheWindow)
     EXPECT_LE(c[2] - c[0], gtk_widget_get_allocated_width(GTK_WIDGET(scg_pane(scg, 0))) + 1);
     EXPECT_NEAR((c[2] - c[0]) / (c[3] - c[1]), 1.5, 0.02);
 }
+
+TEST(Drawing, APressMeansWhatIsSeenThere)
+{
+    AppWindow window;
+    const SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    const auto selected = [&] {
+        std::string places;
+        for (const auto &[so, data] : scg->selected_objects)
+            places += range_name(&so->anchor.cell_bound);
+        return places;
+    };
+    window.choose("CreateEllipse");
+    window.drag("E3", "G5");
+    window.select("A1");
+    window.choose("CreateArrow");
+    window.drag("B2", "G12"); // which leads past the ellipse, though this lies in its box
+    EXPECT_EQ(selected(), "B2:G12");
+    window.click("F4");
+    EXPECT_EQ(selected(), "E3:G5");
+    window.drag("F4", "F6");
+    EXPECT_EQ(selected(), "E5:G7");
+    window.click("C11");
+    EXPECT_EQ(selected() + window.selection(), "$C$11");
+}
+
+TEST(Drawing, TheMenuOfOneIsAboutAllThatAreSelected)
+{
+    AppWindow window;
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    for (const char *corner : {"B2", "D2", "F2"}) {
+        window.choose("CreateRectangle");
+        window.click(corner);
+    }
+    const std::vector<SheetObject *> objects = window.book.sheet()->sheet_objects;
+    ASSERT_EQ(objects.size(), 3u);
+    scg_object_unselect(scg, nullptr);
+    scg_object_select(scg, objects[0]);
+    scg_object_select(scg, objects[2]);
+    sheet_object_common_actions.back().func(objects[0], scg); // Delete
+    EXPECT_EQ(window.book.sheet()->sheet_objects, std::vector{objects[1]});
+}

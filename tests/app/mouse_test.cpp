@@ -13,6 +13,7 @@
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_tabs.h"
+#include "objects/control_number.h"
 #include "objects/drawing.h"
 #include "support/canvas_window.h"
 #include "support/hands.h"
@@ -55,6 +56,50 @@ TEST(Mouse, AControlIsAsLargeAsItWasDrawn)
         window.choose("Undo");
         EXPECT_EQ(places(window.book.sheet()), "") << kind;
     }
+}
+
+// A control on the sheet, linked to A1.
+static SheetObject *draw_number(AppWindow &window, const char *kind)
+{
+    window.choose(kind);
+    window.drag("D2", "F3");
+    window.select("B1");
+    SheetObject *so = window.book.sheet()->sheet_objects.front();
+    const CellRef cell = {nullptr, 0, 0, false, false};
+    sheet_widget_adjustment_set_details(so, OwnedExpr(qdl_expr_new_cellref(&cell)).get(), 5, 0, 100, 1, 10);
+    window.book.type("A1", "5");
+    window.settle();
+    return so;
+}
+
+TEST(Mouse, TheWheelScrollsTheSheetAlsoOverControls)
+{
+    for (const char *kind : {"CreateSlider", "CreateScrollbar", "CreateSpinButton"}) {
+        Hands hands;
+        AppWindow window;
+        const SheetObject *so = draw_number(window, kind);
+        hands.point(reinterpret_cast<OvCanvasWidget *>(so->views.front())->widget);
+        hands.press(5); // the wheel
+        hands.release(5);
+        hands.settle();
+        EXPECT_EQ(window.book.value("A1"), "5") << kind;
+        EXPECT_GT(scg_pane(wbcg_cur_scg(window.wbcg), 0)->top_left.row, 0) << kind;
+    }
+}
+
+TEST(Mouse, ANumberIsTypedIntoASpinButtonOnTheSheet)
+{
+    Hands hands;
+    AppWindow window;
+    const SheetObject *so = draw_number(window, "CreateSpinButton");
+    window.book.type("B1", "=1+1");
+    hands.point(reinterpret_cast<OvCanvasWidget *>(so->views.front())->widget, 8, 8);
+    hands.double_click();
+    hands.type("7\n");
+    EXPECT_EQ(window.book.value("A1"), "7");
+    EXPECT_EQ(window.book.entered("B1"), "=1+1");
+    hands.type("9\n"); // the keys are the sheet's again
+    EXPECT_EQ(window.book.value("B1"), "9");
 }
 
 TEST(Mouse, ATextDroppedOnTheEditLineIsTypedIntoTheCell)

@@ -161,6 +161,19 @@ TEST_F(ControlsTest, LockedCellsAndPartsOfArraysStay)
         double number;
         bool is_on; // an error says nothing of that: as before
     } cases[] = {{"A1", "3", true, 3, true}, {"A2", "#DIV/0!", true, 0, true}, {"A6", "6", false, 6, true}};
+    static int messages;
+    messages = 0;
+    static constexpr auto read_message = +[](void *) -> gboolean {
+        const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+        for (GList *window = windows.get(); window; window = window->next)
+            if (GTK_IS_DIALOG(window->data) && gtk_window_get_modal(GTK_WINDOW(window->data))) {
+                messages += !g_object_steal_data(G_OBJECT(window->data), "seen"); // it may not take the first answer
+                g_object_set_data(G_OBJECT(window->data), "seen", &messages);
+                gtk_dialog_response(GTK_DIALOG(window->data), GTK_RESPONSE_OK);
+            }
+        return G_SOURCE_CONTINUE;
+    };
+    const Timer reader(20, read_message, nullptr);
     for (const auto &c : cases) {
         SCOPED_TRACE(c.cell);
         sheet->is_protected = c.is_protected;
@@ -171,6 +184,7 @@ TEST_F(ControlsTest, LockedCellsAndPartsOfArraysStay)
         EXPECT_EQ(value(c.cell), c.value);
         EXPECT_EQ(shown(slider), c.number);
         EXPECT_EQ(is_on(box), c.is_on);
+        EXPECT_EQ(std::exchange(messages, 0), c.is_protected ? 2 : 0) << "which say why";
     }
 }
 

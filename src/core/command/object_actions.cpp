@@ -8,16 +8,28 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 template <CmdObjectRaiseSelector direction>
 static void raise(SheetObject *so, SheetControl *sc)
 {
     (void)cmd_object_raise(sc_wbc(sc), so, direction);
 }
 
+std::vector<SheetObject *> (*objects_selected_on)(const SheetControl *sc);
+
+// The menu of one that is selected speaks of all that are.
+static std::vector<SheetObject *> meant(SheetObject *so, const SheetControl *sc)
+{
+    std::vector<SheetObject *> selected =
+        objects_selected_on ? objects_selected_on(sc) : std::vector<SheetObject *>();
+    return std::ranges::count(selected, so) ? selected : std::vector{so};
+}
+
 template <bool is_cut>
 static void to_clipboard(SheetObject *so, SheetControl *sc)
 {
-    qdl_app_clipboard_cut_copy_obj(sc_wbc(sc), is_cut, sc_view(sc), {so});
+    qdl_app_clipboard_cut_copy_obj(sc_wbc(sc), is_cut, sc_view(sc), meant(so, sc));
 }
 
 void object_actions_init()
@@ -34,6 +46,6 @@ void object_actions_init()
         {"gtk-cut", nullptr, 0, to_clipboard<true>},
         {"gtk-copy", nullptr, 0, to_clipboard<false>},
         {"gtk-delete", nullptr, 0,
-         [](SheetObject *so, SheetControl *sc) { (void)cmd_objects_delete(sc_wbc(sc), {so}, nullptr); }},
+         [](SheetObject *so, SheetControl *sc) { (void)cmd_objects_delete(sc_wbc(sc), meant(so, sc), nullptr); }},
     };
 }
