@@ -41,13 +41,14 @@ static XYSeries *series_of(OvgObject *obj)
     return static_cast<XYSeries *>(obj);
 }
 
+// Among names there may be one that reads as a number or a date, and below numbers the word "Total".
 static bool has_numbers(OvDataVector *xs)
 {
     if (object_is_a(xs, ov_data_vector_str_get_type())) // it can't be asked for them
         return false;
-    double min, max;
-    ov_data_vector_get_minmax(xs, &min, &max);
-    return !(min > max);
+    const std::span values(ov_data_vector_get_values(xs), size_t(ov_data_vector_get_len(xs)));
+    const auto numbers = std::ranges::count_if(values, [](double x) { return std::isfinite(x); });
+    return numbers > 0 && numbers >= std::ranges::count_if(values, [](double x) { return std::isinf(x); });
 }
 
 // Texts in place of X values are categories, as those of columns, unless a series has numbers; null: there are none.
@@ -119,28 +120,28 @@ static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo
                 widen(bounds, -0.5, double(points) - 0.5);
         return categories(plot);
     }
+    // What isn't drawn doesn't count: a point needs both values, and logarithms need positive ones.
+    const bool log_x = is_logarithmic(plot, OVG_AXIS_X), log_y = is_logarithmic(plot, OVG_AXIS_Y);
+    const auto has_place = [](double value, bool is_log) { return std::isfinite(value) && (!is_log || value > 0); };
     for (OvgSeries *base : plot->series) {
         const XYSeries *series = series_of(base);
         const int dim = type == OVG_AXIS_X ? X_VALUES : Y_VALUES;
-        const Ref<OvgErrorBar> &errors = type == OVG_AXIS_X ? series->x_errors : series->y_errors;
+        const OvgErrorBar *errors = (type == OVG_AXIS_X ? series->x_errors : series->y_errors).get();
+        const bool has_errors = ovg_error_bar_is_visible(errors), is_log = type == OVG_AXIS_X ? log_x : log_y;
         const Points points(series, has_categories);
-        const std::span<const double> values = type == OVG_AXIS_X ? points.xs : points.ys;
         double min = DBL_MAX, max = -DBL_MAX;
-        if (ovg_error_bar_is_visible(errors.get()) && !values.empty())
-            ovg_error_bar_get_minmax(errors.get(), &min, &max);
-        else if (!values.empty())
-            ov_data_vector_get_minmax(series_vector(series, dim), &min, &max);
-        else if (type == OVG_AXIS_X && points.size() > 0) {
-            min = 1;
-            max = double(points.size());
-        }
-        if (min <= 0 && is_logarithmic(plot, type)) { // what isn't shown doesn't count
-            double least = HUGE_VAL;
-            for (const double value : values)
-                if (value > 0)
-                    least = std::min(least, value);
-            if (std::isfinite(least))
-                min = least;
+        for (size_t i = 0; i < points.size(); ++i) {
+            const double x = points.x(i), y = points.ys[i], value = type == OVG_AXIS_X ? x : y;
+            if (!has_place(x, log_x) || !has_place(y, log_y))
+                continue;
+            min = std::min(min, value);
+            max = std::max(max, value);
+            double minus, plus;
+            if (!has_errors || !ovg_error_bar_get_bounds(errors, int(i), &minus, &plus))
+                continue;
+            max = std::max(max, value + std::max(plus, 0.0));
+            if (const double low = value - std::max(minus, 0.0); !is_log || low > 0)
+                min = std::min(min, low);
         }
         widen(bounds, min, max);
         bounds_take_format(bounds, series, dim);

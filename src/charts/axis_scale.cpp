@@ -241,6 +241,27 @@ static std::vector<OvgAxisTick> month_ticks(const OvgAxis *axis, int months, dou
     return ticks;
 }
 
+// Between two years there is nothing.
+static bool stands_at_whole_numbers(const OvgAxis *axis)
+{
+    bool found = false;
+    for (const OvgPlot *plot : axis->contributors)
+        for (const OvgSeries *series : plot->series)
+            for (unsigned dim = 0; axis->type == OVG_AXIS_X && dim < plot->desc.num_dim; ++dim) {
+                OvData *data = series->values[dim + 1].data.get();
+                if (plot->desc.dim[dim].val_type != OVG_DIM_INDEX || !IS_OV_DATA_VECTOR(data) ||
+                    object_is_a(data, ov_data_vector_str_get_type()))
+                    continue;
+                auto *places = static_cast<OvDataVector *>(data);
+                const int count = ov_data_vector_get_len(places);
+                const double *values = count > 0 ? ov_data_vector_get_values(places) : nullptr;
+                if (!values || std::any_of(values, values + count, [](double x) { return x != std::floor(x) && !std::isnan(x); }))
+                    return false;
+                found = true;
+            }
+    return found;
+}
+
 static void linear_bounds(const OvgAxis *axis, double min, double max, double auto_values[])
 {
     const int shortest = shortest_time(ovg_axis_get_format(axis));
@@ -269,6 +290,9 @@ static void linear_bounds(const OvgAxis *axis, double min, double max, double au
         step *= 2;
     if (shortest > 0 && step < 1)
         step = round_time(step, shortest);
+    const bool is_finest = step <= 1 && stands_at_whole_numbers(axis);
+    if (is_finest)
+        step = 1;
     if (month_bounds(axis, step, min, max, auto_values))
         return;
 
@@ -286,7 +310,7 @@ static void linear_bounds(const OvgAxis *axis, double min, double max, double au
     auto_values[AXIS_ELEM_MIN] = lower;
     auto_values[AXIS_ELEM_MAX] = upper;
     auto_values[AXIS_ELEM_MAJOR_TICK] = step;
-    auto_values[AXIS_ELEM_MINOR_TICK] = step / 5;
+    auto_values[AXIS_ELEM_MINOR_TICK] = is_finest ? step : step / 5;
 }
 
 static std::vector<OvgAxisTick> linear_ticks(const OvgAxis *axis, double min, double max)

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <unordered_set>
 
 static OvgAxis *axis_of(const OvgView *view)
 {
@@ -94,25 +95,34 @@ static std::vector<ShownLabel> shown_labels(const OvgView *view, const OvgAxisMa
         }
         return shown;
     };
-    const auto cut = [renderer](std::vector<ShownLabel> &labels, double room) {
+    const auto cut = [renderer](std::vector<ShownLabel> labels, double room) {
         for (ShownLabel &label : labels) {
             label.text = ovg_renderer_fit_text(renderer, label.text, room);
             label.size = ovg_renderer_measure_text(renderer, label.text.c_str());
         }
+        return labels;
+    };
+    const auto texts = [](const std::vector<ShownLabel> &labels) {
+        std::unordered_set<std::string_view> different;
+        for (const ShownLabel &label : labels)
+            different.insert(label.text);
+        return different.size();
     };
     size_t step = size_t(std::max(1.0, double(labeled.size()) * least / std::max(length, least)));
     std::vector<ShownLabel> shown = every(step);
     while (meet(axis, shown, spacing)) {
         const double room = std::fabs(shown[1].place - shown[0].place) - spacing;
-        // Three names with dots behind them say more than one that is whole, if there is room for some letters.
-        if (are_names && step >= labeled.size() / 3 && room > 8 * digit.w) {
-            cut(shown, room);
-            break;
-        }
+        // Three names with dots behind them say more than one that is whole, if there is room for the letters by which they differ.
+        if (are_names && step >= labeled.size() / 3 && room > 8 * digit.w)
+            if (std::vector<ShownLabel> shorter = cut(shown, room);
+                texts(shorter) == texts(shown) || step + 1 >= labeled.size()) {
+                shown = std::move(shorter);
+                break;
+            }
         shown = every(++step);
     }
     if (are_names && shown.size() == 1)
-        cut(shown, length);
+        shown = cut(std::move(shown), length);
     return shown;
 }
 

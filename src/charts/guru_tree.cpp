@@ -144,6 +144,7 @@ static void add_child(GtkWidget *item, GuruTree *tree)
     if (!added || added != tree->chosen || !IS_OVG_LABEL(added))
         return;
     auto *pages = GTK_NOTEBOOK(gtk_bin_get_child(GTK_BIN(tree->editor_place))); // a title waits for its text
+    gtk_notebook_set_current_page(pages, 0); // it would open where the last one was left
     gtk_widget_child_focus(gtk_notebook_get_nth_page(pages, 0), GTK_DIR_TAB_FORWARD);
 }
 

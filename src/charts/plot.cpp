@@ -301,8 +301,12 @@ static const OvgObjectRole roles[] = {
      .begin = series_begins,
      .pre_remove =
          [](OvgObject *parent, OvgObject *child) {
-             std::erase(plot_of(parent)->series, static_cast<OvgSeries *>(child));
-             ovg_plot_request_cardinality_update(plot_of(parent));
+             OvgPlot *plot = plot_of(parent);
+             std::erase(plot->series, static_cast<OvgSeries *>(child));
+             ovg_plot_request_cardinality_update(plot);
+             for (OvgAxis *axis : plot->axis)
+                 if (axis)
+                     ovg_axis_bound_changed(axis, plot);
          }},
 };
 

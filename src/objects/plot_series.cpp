@@ -7,6 +7,16 @@
 
 #include <algorithm>
 
+static Range line_of(const Range &r, bool is_column, int i)
+{
+    return is_column ? Range{{i, r.start.row}, {i, r.end.row}} : Range{{r.start.col, i}, {r.end.col, i}};
+}
+
+static bool is_blank(const Sheet *sheet, Range cells)
+{
+    return range_trim(sheet, &cells, true);
+}
+
 namespace
 {
 
@@ -138,6 +148,11 @@ void SeriesBuilder::add_range(const Range &r, bool by_columns, bool has_header, 
     };
     const auto is_empty = [&](Range cells) { return range_trim(sheet, &cells, !by_columns); };
     const bool has_cells = !is_empty(r);
+    // Names may run over into empty columns.
+    int &first = by_columns ? data.start.row : data.start.col;
+    const int last = by_columns ? data.end.row : data.end.col;
+    while (has_header && has_cells && first < last && is_blank(sheet, line_of(r, !by_columns, first)))
+        ++first;
     const int end = by_columns ? data.end.col : data.end.row;
     for (int i = by_columns ? data.start.col : data.start.row; i <= end && has_room();) {
         if (has_cells && is_empty(part(r, i))) { // it only keeps others apart
@@ -175,6 +190,49 @@ void SeriesBuilder::add_matrix(const Range &r)
 
 } // namespace
 
+static bool holds_texts_alone(const Sheet *sheet, const Range &line)
+{
+    bool found = false, others = false;
+    sheet_each_cell(sheet, line, [&](Cell *cell) {
+        cell_bring_up_to_date(cell);
+        const bool is_text = cell->value && cell->value->type == VALUE_STRING;
+        found |= is_text;
+        others |= !is_text && !cell_is_blank(cell);
+    });
+    return found && !others;
+}
+
+// Whether each column is a series, rather than each row. What is empty doesn't count.
+static bool goes_by_columns(Sheet *sheet, const Range &table)
+{
+    int cols = range_width(&table), rows = range_height(&table);
+    if (table.end.col < SHEET_MAX_COLS - 1 && table.end.row < SHEET_MAX_ROWS - 1 && !is_blank(sheet, table)) {
+        std::vector<bool> has_col(size_t(cols), false), has_row(size_t(rows), false);
+        sheet_each_cell(sheet, table, [&](const Cell *cell) {
+            if (!cell_is_blank(cell))
+                has_col[size_t(cell->pos.col - table.start.col)] = has_row[size_t(cell->pos.row - table.start.row)] = true;
+        });
+        cols = int(std::ranges::count(has_col, true));
+        rows = int(std::ranges::count(has_row, true));
+    }
+    if (cols != rows || cols < 2)
+        return rows > cols;
+    // Of a square one only names tell: on the left, and without a row of headings above.
+    return holds_texts_alone(sheet, line_of(table, true, table.start.col)) &&
+           !is_blank(sheet, {table.start, table.start}) && !range_has_header(sheet, &table, true, true);
+}
+
+// Names may run over into an empty column, behind which the numbers begin.
+static bool has_names_apart(const Sheet *sheet, const Range &r, bool by_columns)
+{
+    const int first = by_columns ? r.start.row : r.start.col, last = by_columns ? r.end.row : r.end.col;
+    int next = first + 1;
+    while (next <= last && is_blank(sheet, line_of(r, !by_columns, next)))
+        ++next;
+    return next > first + 1 && next <= last && holds_texts_alone(sheet, line_of(r, !by_columns, first)) &&
+           !holds_texts_alone(sheet, line_of(r, !by_columns, next));
+}
+
 std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::vector<PlotDimension> &dimensions,
                                                size_t most_series)
 {
@@ -187,7 +245,7 @@ std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::v
         builder.add_matrix(oldest);
         return builder.series;
     }
-    const bool by_columns = range_height(&oldest) > range_width(&oldest);
+    const bool by_columns = goes_by_columns(sv->sheet, oldest);
     const auto cut_by_columns = [by_columns](const Range &r) { return by_columns || range_width(&r) == 1; };
     for (const Range &r : ranges) {
         const bool down = cut_by_columns(r);
@@ -203,8 +261,9 @@ std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::v
                    (down ? other.start.row == r.start.row : other.start.col == r.start.col);
         });
         const bool has_room = down ? r.start.row < r.end.row : r.start.col < r.end.col;
-        builder.add_range(used, down, has_room && ranges_have_header(sv->sheet, table, down, false),
-                          &r == &ranges.back());
+        const bool has_header =
+            has_room && (ranges_have_header(sv->sheet, table, down, false) || has_names_apart(sv->sheet, used, down));
+        builder.add_range(used, down, has_header, &r == &ranges.back());
     }
     if (builder.series.size() > 1 && std::ranges::none_of(builder.series.back().data, &std::optional<Range>::has_value))
         builder.series.pop_back(); // begun for a piece that didn't fit

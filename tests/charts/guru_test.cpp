@@ -145,6 +145,25 @@ TEST(ChartGuru, AddsAndMovesWhatIsChosen)
     EXPECT_EQ(guru.names(), "Graph Chart1 Grid1 X-Axis1 Y-Axis1 Stub1 Stub2 Series1 [Series2]");
 }
 
+TEST(ChartGuru, ANewTitleWaitsForItsText)
+{
+    StubChart c;
+    c.add_title("Sales");
+    OpenGuru guru(c.graph.get());
+    const auto pages = [&guru] { return GTK_NOTEBOOK(gtk_bin_get_child(GTK_BIN(guru.widget("prop_alignment")))); };
+    guru.choose("0:0:0");
+    gtk_notebook_set_current_page(pages(), -1); // its font
+    guru.choose("0:0");
+    const Owned<GList, g_list_free> additions(
+        gtk_container_get_children(GTK_CONTAINER(gtk_menu_item_get_submenu(GTK_MENU_ITEM(guru.widget("add_menu"))))));
+    for (GList *item = additions.get(); item; item = item->next)
+        if (g_str_equal(gtk_menu_item_get_label(GTK_MENU_ITEM(item->data)), "Title")) {
+            gtk_menu_item_activate(GTK_MENU_ITEM(item->data));
+            break;
+        }
+    EXPECT_EQ(gtk_notebook_get_current_page(pages()), 0);
+}
+
 TEST(ChartGuru, ShowsTheTopOfWhatIsChosen)
 {
     StubChart c;

@@ -100,6 +100,9 @@ TEST(ChartLayout, NamesAreLeftOutEvenlyOrEndInDots)
         {{"January", "February", "March", "April", "May", "June"}, 400, "January February March April May June "},
         {{"January", "February", "March", "April", "May", "June"}, 250, "January March May "},
         {{"Department of Finance", "Department of Arts"}, 220, "Department of… Department of… "},
+        {{"University of Goa", "University of Hue", "University of Ulm", "University of Bonn", "University of Kiel"},
+         440,
+         "University of Goa University of Ulm University of Kiel "}, // cut, they would read alike
         {{"2022", "2023", "2024"}, 70, "2022 2024 "},
     };
     for (const auto &[names, width, shown] : cases) {

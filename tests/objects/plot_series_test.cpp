@@ -87,6 +87,13 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          line,
          9,
          "C1 A2:A5 C2:C5 -; D1 - D2:D5 -"},
+        {"Yes | 62\nNo | 38", {{{0, 0}, {1, 1}}}, line, 9, "- A1:A2 B1:B2 -"},
+        {"Goa | 1 | 4\nHue | 2 | 5\nUlm | 3 | 6", {{{0, 0}, {2, 2}}}, line, 9, "- A1:A3 B1:B3 -; - - C1:C3 -"},
+        {"Town | | Q1 | Q2 | Q3 | Q4\nBonn | | 4 | 5 | 6 | 7\nKiel | | 6 | 7 | 8 | 9",
+         {{{0, 0}, {5, 2}}},
+         line,
+         9,
+         "A2 C1:F1 C2:F2 -; A3 - C3:F3 -"},
         {"", {{{0, 0}, {0, 0}}}, line, 9, "- - A1 -"},
         {"", {{{0, 0}, {1, 2}}}, line, 9, "- - A1:A3 -; - - B1:B3 -"},
     };

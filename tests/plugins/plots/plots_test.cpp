@@ -263,6 +263,34 @@ TEST(XYPlot, HasTextsForCategories)
     }
 }
 
+TEST(XYPlot, LeavesItsAxisWithASeries)
+{
+    PlotChart c;
+    OvgPlot *plot = c.add_type("XY", "Lines", {{1, 2, 3}, {1, 900, 3}});
+    c.draw(400, 300);
+    OvgSeries *last = plot->series[1];
+    ASSERT_TRUE(ovg_object_clear_parent(last));
+    g_object_unref(last);
+    c.draw(400, 300);
+    EXPECT_EQ(c.axis(OVG_AXIS_Y)->data_max, 3);
+}
+
+TEST(XYPlot, GoesByTheKindThatMostOfItsPlacesAre)
+{
+    const double text = HUGE_VAL; // as cells give it
+    const double years[] = {2021, 2022, 2023, text}, names[] = {text, 45000, text, text};
+    PlotChart c;
+    OvgSeries *series = c.add_type("XY", "Lines and Markers", {{5, 7, 6, 18}})->series[0]; // the last is their sum
+    ovg_series_set_dim(series, 0, ov_data_vector_val_new(years, 4));
+    EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 3u);
+    EXPECT_EQ(ends(c.axis(OVG_AXIS_X)), "2020 to 2024");
+    EXPECT_EQ(c.axis(OVG_AXIS_X)->ticks.size(), 5u) << "nothing between two years";
+    EXPECT_EQ(c.axis(OVG_AXIS_Y)->data_max, 7) << "what isn't drawn stretches no axis";
+    ovg_series_set_dim(series, 0, ov_data_vector_val_new(names, 4));
+    EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 4u);
+    EXPECT_TRUE(c.axis(OVG_AXIS_X)->discrete);
+}
+
 TEST(XYPlot, DrawsErrorsWithinItsAxes)
 {
     PlotChart c;
