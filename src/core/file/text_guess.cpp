@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cstring>
 
 // ---- Separators
@@ -161,7 +162,8 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     struct Candidate {
         std::string separator; // of several blanks: a text, not characters
         bool is_run, is_last_resort;
-        std::vector<int> counts = {}; // in each record
+        std::vector<int> counts = {};  // in each record
+        int fewest_lined_up = INT_MAX; // in a record whose texts stand apart
     };
     std::vector<Candidate> candidates;
     for (const char letter : {'\t', format_get_arg_sep(), format_get_col_sep()})
@@ -176,13 +178,19 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     data = data.substr(0, data.find('\0'));
     const auto skip_empty_lines = [&] { data.remove_prefix(std::min(data.find_first_not_of("\r\n"), data.size())); };
     skip_empty_lines();
+    const std::string_view all = data;
     const bool has_decimal_comma = format_get_arg_sep() != ',' && !has_heading_with_commas(data);
     for (int record = 1; !data.empty() && record < SHEET_MAX_ROWS; ++record) {
+        const bool is_indented = data.starts_with(' ');
         const SeparatorCounts found = count_separators(data, has_decimal_comma);
-        for (Candidate &candidate : candidates)
-            candidate.counts.push_back(!candidate.is_run                ? found.letters[guchar(candidate.separator[0])]
-                                       : candidate.separator.size() > 1 ? found.wide_blanks
-                                                                        : found.blank_runs);
+        for (Candidate &candidate : candidates) {
+            const int count = !candidate.is_run                ? found.letters[guchar(candidate.separator[0])]
+                              : candidate.separator.size() > 1 ? found.wide_blanks
+                                                               : found.blank_runs;
+            candidate.counts.push_back(count);
+            if (is_indented || found.wide_blanks > 0)
+                candidate.fewest_lined_up = std::min(candidate.fewest_lined_up, count);
+        }
         skip_empty_lines();
     }
 
@@ -190,6 +198,7 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     // many of the last resorts.
     ptrdiff_t most = 0;
     const Candidate *best = nullptr;
+    int best_count = 0;
     for (Candidate &candidate : candidates) {
         std::vector<int> &list = candidate.counts;
         if (list.empty() || (candidate.is_last_resort && best && !best->is_last_resort))
@@ -202,12 +211,20 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
         if (agreeing > most && suffices) {
             most = agreeing;
             best = &candidate;
+            best_count = usual;
         }
     }
-    if (best) {
-        (best->separator.size() > 1 ? po->separator_strings.emplace_back() : po->separator_chars) = best->separator;
-        po->duplicates = best->is_run;
+    if (!best)
+        return po.release();
+    if (best->is_run && best->fewest_lined_up < best_count) {
+        // The figures behind an empty cell would move into the columns of others: only where a text stands tells its column.
+        OwnedParseOptions fixed(stf_parse_options_new());
+        fixed->parsetype = PARSE_TYPE_FIXED;
+        stf_parse_options_fixed_autodiscover(fixed.get(), all);
+        return std::ssize(fixed->splitpositions) == best_count + 1 ? fixed.release() : po.release();
     }
+    (best->separator.size() > 1 ? po->separator_strings.emplace_back() : po->separator_chars) = best->separator;
+    po->duplicates = best->is_run;
     return po.release();
 }
 

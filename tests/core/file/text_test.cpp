@@ -106,10 +106,24 @@ TEST(TextParse, DividesWhatBlanksLineUp)
         {"     5    20.83   50.6\n123456     1.00 -150.6\n", {{"5", "20.83", "50.6"}, {"123456", "1.00", "-150.6"}}},
         {"Apple  12\nMelon   5", {{"Apple", "12"}, {"Melon", "5"}}},
         {"Apple     12\nNew York   5\nSalt 3 kg  7", {{"Apple", "12"}, {"New York", "5"}, {"Salt 3 kg", "7"}}},
+        // An empty cell among them moves none of the others.
+        {"Name     Amount  Price\n"
+         "Apple        10   1.00\n"
+         "             12   3.50\n"
+         "Fig          13   4.75\n"
+         "Plum         14   6.00\n"
+         "Kiwi         15   7.25\n"
+         "Lime         16   8.50\n"
+         "Date         17   9.75\n"
+         "Nut          18  11.00\n"
+         "Bean         19  12.25\n",
+         {{"Name", "Amount", "Price"}, {"Apple", "10", "1.00"}, {"", "12", "3.50"}, {"Fig", "13", "4.75"}}},
         {"a  \"b c\"\n\"d e f\" g h", {{"a", "", "b c"}, {"d e f", "g", "h"}}}, // as it is exported
         {"\"To do\" \"by Ann\"\n\"Pay the rent\" Ben", {{"To do", "by Ann"}, {"Pay the rent", "Ben"}}}};
     for (const auto &[text, rows] : cases)
-        EXPECT_EQ(stf_parse_general(OwnedParseOptions(stf_parse_options_guess(text)).get(), text, 9), rows) << text;
+        EXPECT_EQ(stf_parse_general(OwnedParseOptions(stf_parse_options_guess(text)).get(), text, int(rows.size())),
+                  rows)
+            << text;
 }
 
 // Where numbers have a comma, it still parts the values of the files that the program saves.
