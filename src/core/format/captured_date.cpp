@@ -19,7 +19,7 @@ static int month_named(const std::string &text, CalendarNames list)
              {std::string_view(calendar_name_in_english(list, i)), std::string_view(calendar_name(list, i))})
             if (folded(name) == folded(text))
                 return i + 1;
-    return 0;
+    return folded(text) == "sept" ? 9 : 0; // many write it so, whatever their calendars have
 }
 
 bool CapturedDate::take(CaptureKind kind, const std::string &text)

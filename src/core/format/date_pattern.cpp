@@ -58,7 +58,7 @@ void PatternBuilder::names(CalendarNames list, CaptureKind kind)
     }
     text.back() = ')';
     if (list == SHORT_MONTH_NAMES)
-        text += "\\.?"; // "24. Dez. 2026"
+        text.insert(text.size() - 1, "|Sept") += "\\.?"; // "24. Dez. 2026"
     pattern.kinds.push_back(kind);
 }
 

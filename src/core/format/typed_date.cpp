@@ -74,15 +74,19 @@ static constexpr const char *common_formats[] = {"yyyy-mm-dd hh:mm",
                                                  "h AM/PM",
                                                  "d mmm yyyy",
                                                  "d mmmm yyyy",
+                                                 "d mmm yy",
+                                                 "d mmmm yy",
                                                  "d mmm",
                                                  "d mmmm",
                                                  "mmm yyyy",
                                                  "mmmm yyyy",
                                                  "mmmm d, yyyy",
-                                                 "mmm d, yyyy"},
+                                                 "mmm d, yyyy",
+                                                 "mmmm d yyyy",
+                                                 "mmm d yyyy"},
                             *month_first_formats[] = {"mmmm d", "mmm d"},
-                            *day_first_formats[] = {"d. mmm yyyy", "d. mmmm yyyy", "d. mmm", "d. mmmm",
-                                                    "mmm yy",      "mmmm yy",      "mmmm d", "mmm d"};
+                            *day_first_formats[] = {"d. mmm yyyy", "d. mmmm yyyy", "d. mmm yy", "d. mmmm yy", "d. mmm",
+                                                    "d. mmmm",     "mmm yy",       "mmmm yy",   "mmmm d",     "mmm d"};
 
 // All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
 static struct {
@@ -171,21 +175,33 @@ static Value *read_by(const Matcher &matcher, const char *text, const QdlDateCon
     return value;
 }
 
-static Value *read_one(const char *text, const QdlDateConventions *date_conv)
+static Value *read_one(const char *text, const QdlDateConventions *date_conv, bool needs_day = false)
 {
     for (size_t i = first_matcher(text); i < matchers.size(); ++i)
-        if (Value *value = read_by(matchers[i], text, date_conv))
-            return value;
+        if (Value *value = read_by(matchers[i], text, date_conv)) {
+            if (!needs_day || std::ranges::count(format_pattern(value->fmt)->kinds, CAPTURE_DAY))
+                return value;
+            value_release(value);
+        }
     return nullptr;
 }
 
-// A day in any of its forms with a time in any of its own.
+// Where the time behind a day begins: in "12/24 10:30" and "12/24 7 pm" at the blank before its hour.
+static size_t blank_before_time(const std::string &text)
+{
+    size_t hour = text.find(':');
+    if (hour == std::string::npos && (text.ends_with('m') || text.ends_with('M')))
+        hour = text.find_last_of("0123456789");
+    return hour == std::string::npos ? hour : text.rfind(' ', hour);
+}
+
+// A day in any of its forms with a time in any of its own. A month or a year has none: "12 10:30" is no moment of 2012.
 static Value *read_both(const std::string &text, const QdlDateConventions *date_conv)
 {
-    const size_t blank = text.rfind(' ', text.find(':'));
-    if (blank == std::string::npos || text.find(':') == std::string::npos)
+    const size_t blank = blank_before_time(text);
+    if (blank == std::string::npos)
         return nullptr;
-    const OwnedValue day(read_one(text.substr(0, blank).c_str(), date_conv)),
+    const OwnedValue day(read_one(text.substr(0, blank).c_str(), date_conv, true)),
         time(day ? read_one(text.substr(blank + 1).c_str(), date_conv) : nullptr);
     if (!time || !style_format_is_date(day->fmt) || day->fmt->sections.front().has_time ||
         style_format_is_date(time->fmt) || time->fmt->sections.front().elapsed_time)
