@@ -46,6 +46,11 @@ static void moved(GtkAdjustment *adjustment, SheetWidgetAdjustment *control)
 {
     if (control->being_updated)
         return;
+    // Where a refusal has put the value back, GTK tells of that once more afterwards.
+    const double highest = gtk_adjustment_get_upper(adjustment) - gtk_adjustment_get_page_size(adjustment);
+    const double shown = std::max(std::min(control->value, highest), gtk_adjustment_get_lower(adjustment));
+    if (gtk_adjustment_get_value(adjustment) == shown)
+        return;
     control->value = gtk_adjustment_get_value(adjustment);
     const int n = int(std::clamp(quadrel_fake_round(control->value), double(INT_MIN), double(INT_MAX)));
     ControlLink *link = &control->links[0];

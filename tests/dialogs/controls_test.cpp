@@ -167,8 +167,7 @@ TEST_F(ControlsTest, LockedCellsAndPartsOfArraysStay)
         const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
         for (GList *window = windows.get(); window; window = window->next)
             if (GTK_IS_DIALOG(window->data) && gtk_window_get_modal(GTK_WINDOW(window->data))) {
-                messages += !g_object_steal_data(G_OBJECT(window->data), "seen"); // it may not take the first answer
-                g_object_set_data(G_OBJECT(window->data), "seen", &messages);
+                ++messages;
                 gtk_dialog_response(GTK_DIALOG(window->data), GTK_RESPONSE_OK);
             }
         return G_SOURCE_CONTINUE;
