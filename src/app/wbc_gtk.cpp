@@ -445,7 +445,7 @@ static void set_action_label(WorkbookControlGUI *wbcg, const char *name, const c
     } else {
         gtk_action_set_label(action, suffix);
     }
-    if (new_tip)
+    if (new_tip && g_strcmp0(new_tip, gtk_action_get_tooltip(action)) != 0) // a new one pops up below the pointer
         gtk_action_set_tooltip(action, new_tip);
 }
 

@@ -1,9 +1,11 @@
 #include "charts/guru_state.h"
 #include "charts/guru_tree.h"
 #include "charts/guru_types.h"
+#include "charts/persist.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_layout.h"
 #include "widgets/images.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -147,4 +149,28 @@ GtkWidget *ovg_guru(OvgGraph *graph, OvgDataAllocator *dalloc, QdlCmdContext *cc
 OvgGraph *ovg_guru_get_graph(GtkWidget *guru)
 {
     return static_cast<GuruState *>(g_object_get_data(G_OBJECT(guru), "state"))->graph.get();
+}
+
+static void free_text(xmlChar *text)
+{
+    xmlFree(text);
+}
+
+void ovg_guru_guard(GtkWidget *guru)
+{
+    auto *state = static_cast<GuruState *>(g_object_get_data(G_OBJECT(guru), "state"));
+    if (!state->editing)
+        return;
+    const auto text = [state] {
+        const Owned<xmlDoc, xmlFreeDoc> doc(xmlNewDoc(nullptr));
+        xmlDocSetRootElement(doc.get(), ovg_object_write_xml(state->graph.get(), doc.get()));
+        xmlChar *written;
+        int length;
+        xmlDocDumpMemory(doc.get(), &written, &length);
+        const Owned<xmlChar, free_text> owned(written);
+        return std::string(reinterpret_cast<const char *>(written), size_t(length));
+    };
+    dialog_guard(GTK_WINDOW(guru), [state, text, before = text()] {
+        return !ovg_data_allocator_finish(state->dalloc, state->tree->editor_place) || text() != before;
+    });
 }

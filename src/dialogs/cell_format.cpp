@@ -16,6 +16,7 @@
 #include "widgets/format_selector.h"
 #include "widgets/pictures.h"
 #include "widgets/screen_fit.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -263,6 +264,9 @@ static void fmt_dialog_impl(CellFormatState *state, int page)
             validation_rebuild(state);
     };
     state->focus_moved = Connection(state->dialog, "set-focus", G_CALLBACK(focus_moved), state);
+    dialog_guard(state->window(), [state] {
+        return gtk_widget_get_sensitive(state->widget("applybutton")) || state->validation.has_unsaved_edits;
+    });
     state->show();
     give_first_focus(state, format, gtk_notebook_get_current_page(GTK_NOTEBOOK(notebook)));
 }

@@ -12,6 +12,7 @@
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "widgets/fields.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -58,8 +59,10 @@ SelectedSize selected_size(SheetView *sv, bool is_cols)
         const int first = is_cols ? r->start.col : r->start.row, last = is_cols ? r->end.col : r->end.row;
         if (size.points == 0)
             size.points = sheet_colrow_get_info(sheet, first, is_cols)->size_pts;
-        size.is_default =
-            !colrow_foreach(infos, first, last, [](const ColRowInfo *cri) { return bool(cri->hard_size); });
+        // Some have another one by themselves, for what they hold.
+        size.is_default = !colrow_foreach(infos, first, last, [&](const ColRowInfo *cri) {
+            return cri->hard_size || cri->size_pts != default_size(sheet, is_cols);
+        });
         return size.is_default;
     });
     return size;
@@ -146,6 +149,7 @@ static void open(WorkbookControlGUI *wbcg, bool is_cols, bool use_default)
     dialog->clicked<&SizeDialog::accept>("ok_button");
     gtk_widget_set_no_show_all(dialog->widget("default_check"), use_default);
     dialog->show();
+    dialog_guard_fields(dialog->window());
     gtk_widget_grab_focus(dialog->widget("spin"));
 }
 

@@ -107,6 +107,14 @@ static void add_rows(GtkTreeStore *store, GtkTreeIter *parent, const CallNode *n
         add_rows(store, &iter, argument.get());
 }
 
+static void each_typed(CallNode *node, const std::function<void(CallNode *argument)> &function)
+{
+    if (!node->func)
+        function(node);
+    for (const auto &argument : node->args)
+        each_typed(argument.get(), function);
+}
+
 // Shows the calls, and the whole formula with the edited part selected in the edit line.
 void FormulaGuru::show_calls(const CallNode *edited)
 {
@@ -115,6 +123,10 @@ void FormulaGuru::show_calls(const CallNode *edited)
     gtk_entry_set_text(entry, (prefix + call.text + suffix).c_str());
     const int start = int(g_utf8_strlen(prefix.c_str(), -1)) + call.start;
     gtk_editable_select_region(GTK_EDITABLE(entry), start, start + call.length);
+    // Until something is typed, going elsewhere leaves the cell as it is.
+    bool is_typed = !stored.empty();
+    each_typed(root.get(), [&](const CallNode *argument) { is_typed |= !argument->text.empty(); });
+    wbcg->edit_line.is_changed = is_typed && stored != gtk_entry_get_text(entry);
 
     updating = true;
     const std::vector<int> path = path_of(edited ? edited : root.get());
@@ -127,14 +139,6 @@ void FormulaGuru::show_calls(const CallNode *edited)
     updating = false;
     selection_changed();
     follow_references();
-}
-
-static void each_typed(CallNode *node, const std::function<void(CallNode *argument)> &function)
-{
-    if (!node->func)
-        function(node);
-    for (const auto &argument : node->args)
-        each_typed(argument.get(), function);
 }
 
 static gboolean show_texts_anew(void *data)
@@ -224,11 +228,14 @@ void FormulaGuru::compact_toggled()
     gtk_tree_view_set_headers_visible(view, !compact);
     gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(widget("scrolled")), compact ? 50 : 180);
     gtk_window_resize(window(), width, compact ? 1 : height); // no smaller than what is in it
-    GtkTreeIter row;
-    GtkTreeModel *model;
-    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(view), &model, &row))
+    const CallNode *node = selected();
+    if (!node)
         return;
-    gtk_tree_view_scroll_to_cell(view, Path(gtk_tree_model_get_path(model, &row)).get(), nullptr, false, 0, 0);
+    const std::vector<int> path = path_of(node);
+    const Path row(gtk_tree_path_new_from_indicesv(const_cast<int *>(path.data()), path.size()));
+    gtk_tree_view_scroll_to_cell(view, row.get(), nullptr, false, 0, 0);
+    if (!node->func) // cells that are picked go on into it
+        edit_argument(node);
 }
 
 // It is marked in the edit line.
@@ -250,8 +257,8 @@ void FormulaGuru::edit_fault()
 
 void FormulaGuru::accept()
 {
-    const bool is_same = stored == gtk_entry_get_text(wbcg_get_entry(wbcg));
-    if (!wbcg_edit_finish(wbcg, is_same ? WBC_EDIT_REJECT : is_array ? WBC_EDIT_ACCEPT_ARRAY : WBC_EDIT_ACCEPT))
+    wbcg->edit_line.is_changed = stored != gtk_entry_get_text(wbcg_get_entry(wbcg));
+    if (!wbcg_edit_finish(wbcg, is_array ? WBC_EDIT_ACCEPT_ARRAY : WBC_EDIT_ACCEPT))
         edit_fault(); // otherwise this dialog has ended
 }
 
@@ -329,7 +336,7 @@ void FormulaGuru::come_back(QdlFunc *func)
         show_calls(node);
     }
     if (root->args.empty()) {
-        wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT);
+        accept();
         return;
     }
     gtk_widget_show_all(dialog);

@@ -15,6 +15,7 @@
 #include "gui/sheet_control_gui.h"
 #include "office/uri.h"
 #include "widgets/fields.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -249,5 +250,6 @@ void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc)
     dialog->clicked<&HyperlinkDialog::accept>("ok_button");
     dialog->kind_changed();
     dialog->show();
+    dialog_guard_fields(dialog->window());
     dialog->focus_target();
 }

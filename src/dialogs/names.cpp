@@ -8,6 +8,7 @@
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
 #include "widgets/tree_rows.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -228,5 +229,9 @@ void dialog_define_names(WorkbookControlGUI *wbcg)
     dialog->clicked<&NamesDialog::remove>("delete_button");
     dialog->clicked<&NamesDialog::accept>("ok_button");
     gtk_widget_grab_focus(dialog->widget("name")); // first: the list would take it, and select a name
+    // With both, a name can be made.
+    dialog_guard(dialog->window(), [dialog] {
+        return !dialog->current && *dialog->text("name") && !qdl_expr_entry_is_blank(dialog->expression);
+    });
     dialog->show();
 }

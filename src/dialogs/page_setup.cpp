@@ -10,6 +10,7 @@
 #include "print/sheet_print.h"
 #include "widgets/expr_entry.h"
 #include "widgets/fields.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -378,4 +379,5 @@ void dialog_printer_setup(WorkbookControlGUI *wbcg, Sheet *sheet)
     dialog->clicked<&PageSetupDialog::print>("print");
     dialog->clicked<&PageSetupDialog::preview>("preview");
     dialog->show();
+    dialog_guard_fields(dialog->window());
 }

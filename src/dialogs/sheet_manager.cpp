@@ -9,6 +9,7 @@
 #include "widgets/color_combo.h"
 #include "widgets/dialog.h"
 #include "widgets/tree_rows.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -106,6 +107,7 @@ struct SheetManager : WindowDialog {
     bool colors_loaded = false;
     bool updating = false; // the dialog itself changes its fields
     Connection order_changed, sheet_added, sheet_deleted;
+    Timer following; // of a command that is still at work
 
     void selection_changed();
     void move_up() { move(-1); }
@@ -113,17 +115,12 @@ struct SheetManager : WindowDialog {
     void add();
     void remove();
     void accept();
-    void sheets_were_moved();
-    void sheets_were_added();
-    void sheets_were_deleted();
+    void follow_sheets();
     void rows_were_dragged();
 
     void move(int by);
     void show_row(int row);
     void show_rows(int selected);
-    void reload_order();
-    const Sheet *selected_sheet() const { return selected() < 0 ? nullptr : rows[size_t(selected())].sheet; }
-    void show_rows_again(const Sheet *selected);
     int selected() const { return tree_selection_get_row(gtk_tree_view_get_selection(view())); }
     GtkTreeView *view() const { return GTK_TREE_VIEW(widget("sheets")); }
     GtkListStore *store() const { return GTK_LIST_STORE(gtk_tree_view_get_model(view())); }
@@ -275,6 +272,7 @@ void SheetManager::rows_were_dragged()
 
 void SheetManager::accept()
 {
+    follow_sheets();
     SheetReorganisation change;
     if (const auto reason = sheet_rows_changes(rows, wb_control_workbook(wbcg)->sheets.size(), change)) {
         quadrel_notice(window(), GTK_MESSAGE_ERROR, reason->c_str());
@@ -296,54 +294,47 @@ void SheetManager::accept()
 
 // ---- What happens to the sheets meanwhile
 
-// The selected sheet stays selected, wherever it is now.
-void SheetManager::show_rows_again(const Sheet *selected)
+// Those that are new come behind the one that stands before them in the workbook.
+template <class Entry, class SheetOf>
+static void come_and_go(std::vector<Entry> &list, const std::vector<Sheet *> &now, SheetOf sheet_of, auto &&entry_of)
 {
-    const auto found = std::ranges::find(rows, selected, &SheetRow::sheet);
-    show_rows(found == rows.end() ? 0 : int(found - rows.begin()));
+    std::erase_if(list, [&](const Entry &entry) {
+        const Sheet *sheet = std::invoke(sheet_of, entry);
+        return sheet && std::ranges::find(now, sheet) == now.end();
+    });
+    for (size_t i = 0; i < now.size(); ++i)
+        if (std::ranges::find(list, now[i], sheet_of) == list.end()) {
+            const auto before = i == 0 ? list.end() : std::ranges::find(list, now[i - 1], sheet_of);
+            list.insert(before == list.end() ? list.begin() : before + 1, entry_of(now[i]));
+        }
 }
 
-void SheetManager::reload_order()
+void SheetManager::follow_sheets()
 {
-    const Sheet *at = selected_sheet();
-    order = wb_control_workbook(wbcg)->sheets;
-    std::ranges::stable_sort(rows, {},
-                             [&](const SheetRow &row) { return std::ranges::find(order, row.sheet) - order.begin(); });
-    show_rows_again(at);
-}
-
-void SheetManager::sheets_were_moved()
-{
+    following.stop();
     const std::vector<Sheet *> &now = wb_control_workbook(wbcg)->sheets;
-    if (now.size() != order.size()) // one comes or goes: there is a notice of its own
+    if (order == now)
         return;
+    const int row = selected();
+    const bool is_new = row >= 0 && !rows[size_t(row)].sheet;
+    const std::string new_name = is_new ? rows[size_t(row)].new_name : "";
+    come_and_go(order, now, std::identity(), std::identity());
+    come_and_go(rows, now, &SheetRow::sheet, sheet_row);
+
     std::vector<Sheet *> shown;
     for (const SheetRow &row : rows)
         if (row.sheet)
             shown.push_back(row.sheet);
-    if (shown == now)
-        order = now;
-    else if (shown == order || quadrel_dialog_question_yes_no(
-                                   window(), _("The sheet order has changed. Do you want to update the list?"), true))
-        reload_order();
-}
-
-void SheetManager::sheets_were_added()
-{
-    const Sheet *at = selected_sheet();
-    order = wb_control_workbook(wbcg)->sheets;
-    for (size_t i = 0; i < order.size(); ++i)
-        if (std::ranges::find(rows, order[i], &SheetRow::sheet) == rows.end())
-            rows.insert(rows.begin() + std::min(i, rows.size()), sheet_row(order[i]));
-    show_rows_again(at);
-}
-
-void SheetManager::sheets_were_deleted()
-{
-    const Sheet *at = selected_sheet();
-    std::erase_if(rows, [](const SheetRow &row) { return row.sheet && !IS_SHEET(row.sheet); });
-    order = wb_control_workbook(wbcg)->sheets;
-    show_rows_again(at);
+    if (order != now && shown != now &&
+        (shown == order || quadrel_dialog_question_yes_no(
+                               window(), _("The sheet order has changed. Do you want to update the list?"), true)))
+        std::ranges::stable_sort(
+            rows, {}, [&](const SheetRow &row) { return std::ranges::find(now, row.sheet) - now.begin(); });
+    order = now;
+    const auto found = std::ranges::find_if(rows, [&](const SheetRow &row) {
+        return is_new ? !row.sheet && row.new_name == new_name : row.sheet == wbcg_cur_sheet(wbcg);
+    });
+    show_rows(found == rows.end() ? 0 : int(found - rows.begin()));
 }
 
 // ---- Opening
@@ -381,7 +372,6 @@ static void build_list(SheetManager *manager)
                                        GDK_TYPE_RGBA,  GDK_TYPE_RGBA,   G_TYPE_INT};
     const Ref store(gtk_list_store_newv(COLUMN_COUNT, const_cast<GType *>(types)));
     gtk_tree_view_set_model(manager->view(), GTK_TREE_MODEL(store.get()));
-    gtk_tree_view_set_search_column(manager->view(), NAME); // what is typed goes to a row
     gtk_tree_view_set_reorderable(manager->view(), true);
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(manager->view()), GTK_SELECTION_BROWSE);
     add_toggle(manager, LOCKED, LOCK_IMAGE, G_CALLBACK(+[](void *, const char *path, SheetManager *manager) {
@@ -398,6 +388,7 @@ static void build_list(SheetManager *manager)
         manager->show_row(atoi(path));
     };
     g_signal_connect(new_name, "edited", G_CALLBACK(edited), manager);
+    tree_view_edit_at_click(gtk_tree_view_get_column(manager->view(), 3));
     manager->on<&SheetManager::rows_were_dragged>(store.get(), "row-deleted");
 }
 
@@ -444,12 +435,23 @@ void dialog_sheet_order(WorkbookControlGUI *wbcg)
     manager->clicked<&SheetManager::add>("add_button");
     manager->clicked<&SheetManager::remove>("delete_button");
     manager->clicked<&SheetManager::accept>("ok_button");
-    static constexpr auto moved = +[](void *, SheetManager *manager) { manager->sheets_were_moved(); };
-    static constexpr auto added = +[](void *, SheetManager *manager) { manager->sheets_were_added(); };
-    static constexpr auto deleted = +[](void *, SheetManager *manager) { manager->sheets_were_deleted(); };
-    manager->order_changed = Connection(wb, "sheet_order_changed", G_CALLBACK(moved), manager);
-    manager->sheet_added = Connection(wb, "sheet_added", G_CALLBACK(added), manager);
-    manager->sheet_deleted = Connection(wb, "sheet_deleted", G_CALLBACK(deleted), manager);
+    static constexpr auto changed = +[](void *, SheetManager *manager) { manager->follow_sheets(); };
+    static constexpr auto changing = +[](void *, SheetManager *manager) {
+        manager->following = Timer::idle(
+            +[](void *manager) -> gboolean {
+                static_cast<SheetManager *>(manager)->follow_sheets();
+                return G_SOURCE_REMOVE;
+            },
+            manager);
+    };
+    manager->order_changed = Connection(wb, "sheet_order_changed", G_CALLBACK(changing), manager);
+    manager->sheet_added = Connection(wb, "sheet_added", G_CALLBACK(changed), manager);
+    manager->sheet_deleted = Connection(wb, "sheet_deleted", G_CALLBACK(changed), manager);
     manager->set_shown("duplicate_button", false); // there is nothing that it could do
+    dialog_guard(manager->window(), [manager] {
+        SheetReorganisation change;
+        return sheet_rows_changes(manager->rows, manager->order.size(), change) ||
+               !sheet_reorganisation_is_empty(change);
+    });
     manager->show();
 }

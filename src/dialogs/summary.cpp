@@ -5,6 +5,9 @@
 #include "dialogs/window_dialog.h"
 #include "office/uri.h"
 #include "widgets/fields.h"
+#include "widgets/unaccepted.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -14,6 +17,7 @@ struct SummaryDialog : WindowDialog {
 
     GtkTextView *comments() const { return GTK_TEXT_VIEW(widget("comments")); }
     std::string text_of(const char *item) const;
+    bool has_changes() const;
     void refresh();
     bool apply(); // true: it failed
     void apply_only() { apply(); }
@@ -28,6 +32,13 @@ std::string SummaryDialog::text_of(const char *item) const
 {
     GtkWidget *field = widget(item);
     return GTK_IS_TEXT_VIEW(field) ? quadrel_textview_get_text(GTK_TEXT_VIEW(field)) : text(item);
+}
+
+bool SummaryDialog::has_changes() const
+{
+    const SummaryInfo *summary = workbook_metadata(wb_control_workbook(wbcg));
+    return std::ranges::any_of(
+        items, [&](const char *item) { return text_of(item) != summary_item_as_text_by_name(item, summary); });
 }
 
 void SummaryDialog::refresh()
@@ -76,6 +87,7 @@ void dialog_summary_update(WorkbookControlGUI *wbcg, bool open)
     dialog->filename_changed = Connection(wb, "filename_changed", G_CALLBACK(changed), dialog, G_CONNECT_SWAPPED);
     dialog->clicked<&SummaryDialog::apply_only>("apply_button");
     dialog->clicked<&SummaryDialog::accept>("ok_button");
+    dialog_guard(dialog->window(), [dialog] { return dialog->has_changes(); });
     dialog->show();
     gtk_widget_grab_focus(dialog->widget("title"));
 }

@@ -3,6 +3,7 @@
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "widgets/fields.h"
+#include "widgets/unaccepted.h"
 
 static int last_page = 0; // which was open when the dialog was closed
 
@@ -59,6 +60,7 @@ void WorkbookAttributes::apply()
     workbook_iteration_enabled(wb, is_active("iteration_enabled"));
     workbook_iteration_max_number(wb, max_iterations);
     workbook_iteration_tolerance(wb, tolerance);
+    dialog_guard_fields(window());
 }
 
 void WorkbookAttributes::accept()
@@ -88,5 +90,6 @@ void dialog_workbook_attr(WorkbookControlGUI *wbcg)
     dialog->clicked<&WorkbookAttributes::apply>("apply_button");
     dialog->clicked<&WorkbookAttributes::accept>("ok_button");
     dialog->show();
+    dialog_guard_fields(dialog->window());
     gtk_notebook_set_current_page(GTK_NOTEBOOK(dialog->widget("notebook")), last_page);
 }

@@ -399,6 +399,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     qdl_expr_entry_set_flags(edit.entry, QDL_EE_SHEET_OPTIONAL | QDL_EE_FORMULA_ONLY,
                              QDL_EE_SINGLE_RANGE | QDL_EE_SHEET_OPTIONAL | QDL_EE_FORMULA_ONLY);
     qdl_expr_entry_read_references(edit.entry);
+    scg_make_cell_visible(scg, pos.col, pos.row, false, false); // an on-screen keyboard may have taken its place
     scg_edit_start(scg);
     sheet_redraw_region(sv->sheet, pos.col, pos.row, pos.col, pos.row);
 
@@ -693,6 +694,8 @@ void wbcg_edit_end_composition(WorkbookControlGUI *wbcg)
 bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_dialog)
 {
     g_return_val_if_fail(IS_WORKBOOK_CONTROL_GUI(wbcg), false);
+    if (wbcg_is_editing(wbcg) && wbcg->edit_line.guru && !wbcg->edit_line.is_changed)
+        result = WBC_EDIT_REJECT; // the text is the dialog's, and nobody has typed anything there yet
     if (wbcg_is_editing(wbcg) && result != WBC_EDIT_REJECT)
         wbcg_edit_end_composition(wbcg);
     else if (QdlCanvas *gcanvas = composing_grid(wbcg))

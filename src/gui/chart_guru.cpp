@@ -213,6 +213,7 @@ void sheet_object_graph_guru(WorkbookControlGUI *wbcg, OvgGraph *graph, std::fun
     auto *data = new AttachedGraph(ovg_guru_get_graph(guru), wbcg_cur_sheet(wbcg));
     g_signal_connect_data(guru, "destroy", G_CALLBACK(+[](GtkWidget *, AttachedGraph *data) { delete data; }), data,
                           nullptr, GConnectFlags(0));
+    ovg_guru_guard(guru);
     g_signal_connect(guru, "destroy", G_CALLBACK(guru_closed), wbcg);
 }
 

@@ -6,6 +6,7 @@
 #include "gui/file_dialogs.h"
 #include "gui/keyboard.h"
 #include "widgets/dialog.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -91,12 +92,11 @@ struct Ending {
     std::vector<WorkbookControlGUI *> windows;
     bool is_shown_elsewhere; // then the workbook stays
 
-    // The dialog of one of them that holds a text which isn't stored yet; or null.
+    // A dialog over one of them that holds what isn't stored yet; or null.
     GtkWindow *unfinished_dialog() const
     {
         for (const WorkbookControlGUI *wbcg : windows)
-            if (auto *dialog = reinterpret_cast<GtkWindow *>(wbcg_edit_get_guru(wbcg));
-                dialog && dialog_has_new_text(dialog))
+            if (GtkWindow *dialog = dialog_with_changes(wbcg_toplevel(wbcg)))
                 return dialog;
         return nullptr;
     }
@@ -108,7 +108,7 @@ struct Ending {
 static bool finish_dialogs(const Ending &ending)
 {
     while (GtkWindow *dialog = ending.unfinished_dialog()) {
-        gtk_window_activate_default(dialog);
+        dialog_accept(dialog);
         if (ending.unfinished_dialog() == dialog)
             return false;
     }

@@ -18,6 +18,7 @@
 #include "widgets/dialog_layout.h"
 #include "widgets/pictures.h"
 #include "widgets/screen_fit.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 #include <glib/gstdio.h>
@@ -30,9 +31,8 @@
 void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv)
 {
     Workbook *old = wb_control_workbook(wbcg);
-    // What is being typed counts as done, and a text in a dialog isn't lost.
-    auto *dialog = reinterpret_cast<GtkWindow *>(wbcg_edit_get_guru(wbcg));
-    if (wbcg_finish_typing(wbcg) && workbook_is_pristine(old) && (!dialog || !dialog_has_new_text(dialog)) &&
+    // What is being typed counts as done, and what a dialog holds isn't lost.
+    if (wbcg_finish_typing(wbcg) && workbook_is_pristine(old) && !dialog_with_changes(wbcg_toplevel(wbcg)) &&
         wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT)) {
         g_object_ref(wbcg); // the new view's
         workbook_unref(old);

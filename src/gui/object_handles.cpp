@@ -71,14 +71,25 @@ static double distance_to_line(const OvCanvasItem *acetate, double x, double y, 
                 : 0;
 }
 
+static constexpr int REACH = 10; // pixels around the object
+
 static GType acetate_get_type()
 {
     static const GType type = object_class_register<Acetate, AcetateFields, OvCanvasRectClass>(
         "ItemAcetate", ov_canvas_rect_get_type(), [](OvCanvasRectClass *klass) {
+            // It is asked about points within its box alone.
+            klass->update = [](OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags) {
+                static auto *const parent =
+                    static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_rect_get_type()));
+                parent->update(item, i2w_dx, i2w_dy, flags);
+                item->x1 -= REACH;
+                item->y1 -= REACH;
+                item->x2 += REACH;
+                item->y2 += REACH;
+            };
             klass->point = [](OvCanvasItem *item, double x, double y, int cx, int cy, OvCanvasItem **actual_item) {
-                constexpr int reach = 10;
-                if (cx < item->x1 - reach || cx > item->x2 + reach || cy < item->y1 - reach || cy > item->y2 + reach ||
-                    distance_to_line(item, x, y, cx, cy) > reach)
+                if (cx < item->x1 || cx > item->x2 || cy < item->y1 || cy > item->y2 ||
+                    distance_to_line(item, x, y, cx, cy) > REACH)
                     return G_MAXDOUBLE;
                 *actual_item = item;
                 return 0.0;

@@ -3,6 +3,7 @@
 #include "core/sheet/find_boundary.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/frozen_panes.h"
 #include "core/workbook/selection.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_objects.h"
@@ -103,7 +104,8 @@ void scg_rangesel_move(SheetControlGUI *scg, int count, bool jump, bool horizont
 {
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
     const CellPos from = scg->rangesel.active ? scg->rangesel.fixed_corner : place_to_point_from(scg);
-    const auto [col, row] = sheet_find_next_seen(scg->sheet, from, count, jump, horizontal);
+    const auto [col, row] =
+        cell_in_reach(scg->view, sheet_find_next_seen(scg->sheet, from, count, jump, horizontal));
     scg_rangesel_bound(scg, col, row, col, row);
     scg_make_cell_visible(scg, col, row, false, false);
     qdl_expr_entry_signal_update(entry_of(scg), false);
@@ -117,11 +119,12 @@ void scg_rangesel_extend(SheetControlGUI *scg, int count, bool jump, bool horizo
         return;
     }
     const CellPos base = scg->rangesel.fixed_corner;
-    auto [col, row] = scg->rangesel.moving_corner;
+    CellPos moved = scg->rangesel.moving_corner;
     if (horizontal)
-        col = sheet_find_boundary_horizontal(scg->sheet, col, row, base.row, count, jump);
+        moved.col = sheet_find_boundary_horizontal(scg->sheet, moved.col, moved.row, base.row, count, jump);
     else
-        row = sheet_find_boundary_vertical(scg->sheet, col, row, base.col, count, jump);
+        moved.row = sheet_find_boundary_vertical(scg->sheet, moved.col, moved.row, base.col, count, jump);
+    const auto [col, row] = cell_in_reach(scg->view, moved);
     rangesel_changed(scg, base.col, base.row, col, row);
     scg_make_cell_visible(scg, col, row, false, true);
     qdl_expr_entry_signal_update(entry_of(scg), false);

@@ -6,6 +6,7 @@
 #include "core/sheet/find_boundary.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/application.h"
+#include "core/workbook/frozen_panes.h"
 #include "core/workbook/selection.h"
 #include "gui/cell_editing.h"
 #include "gui/grid_canvas.h"
@@ -257,7 +258,7 @@ void scg_cursor_move(SheetControlGUI *scg, int count, bool jump, bool horizontal
     CellPos pos = sv->edit_pos_real;
     if (!wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
         return;
-    pos = sheet_find_next_seen(scg->sheet, pos, count, jump, horizontal);
+    pos = cell_in_reach(sv, sheet_find_next_seen(scg->sheet, pos, count, jump, horizontal));
     sv_selection_reset(sv);
     sv_cursor_set(sv, &pos, pos.col, pos.row, pos.col, pos.row, nullptr);
     sv_make_cell_visible(sv, pos.col, pos.row, false);
@@ -271,11 +272,11 @@ void scg_cursor_extend(SheetControlGUI *scg, int count, bool jump, bool horizont
     if (!wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
         return;
     if (horizontal)
-        shown.col = moved.col =
-            sheet_find_boundary_horizontal(scg->sheet, moved.col, moved.row, sv->base_corner.row, count, jump);
+        moved.col = sheet_find_boundary_horizontal(scg->sheet, moved.col, moved.row, sv->base_corner.row, count, jump);
     else
-        shown.row = moved.row =
-            sheet_find_boundary_vertical(scg->sheet, moved.col, moved.row, sv->base_corner.col, count, jump);
+        moved.row = sheet_find_boundary_vertical(scg->sheet, moved.col, moved.row, sv->base_corner.col, count, jump);
+    moved = cell_in_reach(sv, moved);
+    (horizontal ? shown.col : shown.row) = horizontal ? moved.col : moved.row;
     sv_selection_extend_to(sv, moved.col, moved.row);
     sv_make_cell_visible(sv, shown.col, shown.row, false);
 }

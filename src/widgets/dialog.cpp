@@ -108,21 +108,6 @@ void quadrel_non_modal_dialog(GtkWindow *toplevel, GtkWindow *dialog)
     on_escape(dialog, cancel_window);
 }
 
-// ---- Texts to lose
-
-void dialog_guard_text(GtkWindow *dialog, GtkTextView *text)
-{
-    GtkTextBuffer *buffer = gtk_text_view_get_buffer(text);
-    gtk_text_buffer_set_modified(buffer, false);
-    g_object_set_data_full(G_OBJECT(dialog), "guarded-text", g_object_ref(buffer), g_object_unref);
-}
-
-bool dialog_has_new_text(GtkWindow *dialog)
-{
-    auto *buffer = static_cast<GtkTextBuffer *>(g_object_get_data(G_OBJECT(dialog), "guarded-text"));
-    return buffer && gtk_text_buffer_get_modified(buffer);
-}
-
 // ---- Running
 
 int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)

@@ -42,6 +42,16 @@ struct Scrolling {
 };
 } // namespace
 
+static constexpr int BAR_GAP = 6;
+
+static int bar_width()
+{
+    const auto bar = Ref<GtkWidget>::sink(gtk_scrollbar_new(GTK_ORIENTATION_VERTICAL, nullptr));
+    int width;
+    gtk_widget_get_preferred_width(bar.get(), &width, nullptr);
+    return BAR_GAP + width;
+}
+
 // The field with the keyboard has been brought into view as a whole, and its label out of it: where its beginning is
 // enough, people see all lines from their start.
 static gboolean scroll_to_start(void *data)
@@ -79,7 +89,7 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
         gtk_container_remove(GTK_CONTAINER(area), child.get());
         gtk_box_pack_start(GTK_BOX(contents), child.get(), expand, fill, padding);
     }
-    gtk_widget_set_margin_end(contents, scrolling.shows_bar ? 6 : 0);
+    gtk_widget_set_margin_end(contents, scrolling.shows_bar ? BAR_GAP : 0);
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), scrolling.sideways, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), !scrolling.shows_bar);
@@ -192,7 +202,9 @@ void dialog_fit_screen(GtkWindow *dialog)
     // The list of files scrolls by itself, and start_toolkit has seen to the rest.
     if (constexpr int message_height = 64;
         GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(message_height)) {
-        Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, !has_room(0)};
+        const bool shows_bar = !has_room(0);
+        const bool is_too_wide = least_width + (shows_bar ? bar_width() : 0) > screen_width;
+        Scrolling scrolling = {is_too_wide ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, shows_bar};
         GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog)), *focus = gtk_window_get_focus(dialog);
         gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
         gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);

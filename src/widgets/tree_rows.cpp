@@ -89,11 +89,12 @@ void tree_view_enters(GtkTreeView *list)
 static gboolean row_pressed(GtkTreeView *list, GdkEventButton *event, GtkTreeViewColumn *column)
 {
     GtkTreePath *path;
+    GtkTreeViewColumn *pressed;
     if (event->window != gtk_tree_view_get_bin_window(list) ||
-        !gtk_tree_view_get_path_at_pos(list, int(event->x), int(event->y), &path, nullptr, nullptr, nullptr))
+        !gtk_tree_view_get_path_at_pos(list, int(event->x), int(event->y), &path, &pressed, nullptr, nullptr))
         return false;
     const Owned<GtkTreePath, gtk_tree_path_free> owned(path);
-    if (!can_edit(column, path))
+    if ((gtk_tree_view_get_reorderable(list) && pressed != column) || !can_edit(column, path))
         return false;
     gtk_widget_grab_focus(GTK_WIDGET(list));
     gtk_tree_view_set_cursor(list, path, column, true);

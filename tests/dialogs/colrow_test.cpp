@@ -95,6 +95,8 @@ TEST_F(DialogTest, ColumnsGetAWidthAndTheUsualOneBack)
     dialog.press("ok_button");
     EXPECT_EQ(sheet_col_get_info(sheet, 2)->size_pts, sheet_col_get_default_size_pts(sheet));
     EXPECT_EQ(selected_size(window.view(), true).is_default, true);
+    sheet_col_set_size_pts(window.book.sheet(), 2, 100, false); // for a long number
+    EXPECT_EQ(selected_size(window.view(), true).is_default, false);
 }
 
 TEST_F(DialogTest, ADialogEndsWithItsSheet)

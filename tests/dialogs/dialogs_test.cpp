@@ -1,5 +1,6 @@
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_merge.h"
+#include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
 #include "core/formula/name.h"
 #include "core/sheet/comment.h"
@@ -14,8 +15,10 @@
 #include "dialogs/sheet_manager.h"
 #include "gui/cell_editing.h"
 #include "gui/sheet_control_gui.h"
+#include "gui/sheet_tabs.h"
 #include "support/open_dialog.h"
 #include "widgets/text_combo.h"
+#include "widgets/unaccepted.h"
 
 TEST_F(DialogTest, PasteSpecialPastesWhatWasChosen)
 {
@@ -258,6 +261,68 @@ TEST_F(DialogTest, SheetManagerFollowsTheWorkbook)
     for (const Sheet *sheet : wb->sheets)
         order += sheet->name_unquoted.c_str() + std::string(" ");
     EXPECT_EQ(order, "Three One Sheet1 ");
+}
+
+TEST_F(DialogTest, SheetManagerFollowsWhatIsDoneWithTheTabs)
+{
+    RealWindow window("[One]\n1\n[Two]\n2\n[Three]\n3");
+    const Workbook *wb = window.book.wb;
+    dialog_sheet_order(window.wbcg);
+    const OpenDialog manager(window, "sheet-order-dialog");
+    scg_delete_sheet_if_possible(wbcg_cur_scg(window.wbcg));
+    window.settle();
+    manager.press("delete_button"); // Two, which is shown now
+    (void)cmd_clone_sheet(window.wbcg, window.book.sheet("Three"));
+    manager.press("ok_button");
+    ASSERT_EQ(wb->sheets.size(), 2u);
+    EXPECT_STREQ(wb->sheets[0]->name_unquoted.c_str(), "Three");
+    dialog_sheet_order(window.wbcg);
+    const OpenDialog again(window, "sheet-order-dialog");
+    command_undo(window.wbcg);
+    const size_t steps = wb->undo_commands.size();
+    again.press("ok_button"); // nobody has changed anything in it
+    EXPECT_EQ(wb->undo_commands.size(), steps);
+}
+
+// Closing the window asks first, and may take it along.
+TEST_F(DialogTest, KnowWhatTheyHoldUntilTheyAreAccepted)
+{
+    RealWindow window("[One]\n1\n[Two]\n2");
+    WorkbookControlGUI *wbcg = window.wbcg;
+    const struct {
+        std::function<void()> open;
+        const char *id;
+        std::function<void(const OpenDialog &)> change;
+    } cases[] = {
+        {[&] { dialog_sheet_order(wbcg); }, "sheet-order-dialog", [](const auto &it) { it.press("down_button"); }},
+        {[&] { dialog_summary_update(wbcg, true); }, "SummaryInformation",
+         [](const auto &it) { it.type("title", "Budget"); }},
+        {[&] { dialog_workbook_attr(wbcg); }, "WorkbookAttr",
+         [](const auto &it) { it.choose("WorkbookView::show_horizontal_scrollbar", false); }},
+        {[&] { dialog_printer_setup(wbcg, wbcg_cur_sheet(wbcg)); }, "print-setup",
+         [](const auto &it) { it.choose("center-vertically"); }},
+        {[&] { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); }, "hyperlink-dialog",
+         [](const auto &it) {
+             gtk_combo_box_set_active(GTK_COMBO_BOX(it["link-type-menu"]), 3);
+             it.type("url", "example.org");
+         }},
+        {[&] { dialog_cell_format(wbcg, PAGE_PROTECTION); }, "CellFormat",
+         [](const auto &it) { it.choose("protection_locked", false); }},
+    };
+    GtkWindow *toplevel = wbcg_toplevel(wbcg);
+    for (const auto &[open, id, change] : cases) {
+        open();
+        const OpenDialog dialog(id);
+        window.settle();
+        EXPECT_FALSE(dialog_with_changes(toplevel)) << id;
+        change(dialog);
+        EXPECT_EQ(dialog_with_changes(toplevel), GTK_WINDOW(dialog.dialog)) << id;
+        dialog_accept(GTK_WINDOW(dialog.dialog));
+        window.settle();
+        EXPECT_FALSE(dialog_with_changes(toplevel)) << id;
+        EXPECT_TRUE(workbook_is_dirty(window.book.wb)) << id;
+        workbook_set_dirty(window.book.wb, false);
+    }
 }
 
 TEST_F(DialogTest, ACommentGoesWhereItsCellHasGone)

@@ -4,6 +4,7 @@
 #include "dialogs/call_tree.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/function_selector.h"
+#include "gui/keyboard.h"
 #include "support/answer_next.h"
 #include "support/open_dialog.h"
 
@@ -105,6 +106,27 @@ TEST_F(DialogTest, AnotherFunctionTakesOverTheArguments)
     dialog_formula_guru(window.wbcg, qdl_func_lookup("product", nullptr)); // as the list of functions does
     EXPECT_EQ(window.edit_line(), "=\"sum(A1,B1) is \"&product(A2,B2)");
     dialog.press("ok_button");
+}
+
+TEST_F(DialogTest, AFunctionIntoWhichNothingWasTypedLeavesTheCellAsItIs)
+{
+    RealWindow window("Ann");
+    const QdlFunc *sum = qdl_func_lookup("sum", nullptr);
+    for (const QdlFunc *function : {static_cast<const QdlFunc *>(nullptr), sum}) {
+        dialog_formula_guru(window.wbcg, function);
+        window.settle();
+        EXPECT_TRUE(wbcg_finish_typing(window.wbcg)); // as the window's cross does
+        EXPECT_EQ(window.book.entered("A1"), "Ann");
+        EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
+    }
+    dialog_formula_guru(window.wbcg, sum);
+    window.settle();
+    GtkWidget *field = gtk_window_get_focus(GTK_WINDOW(OpenDialog(window, "formula-guru-dialog").dialog));
+    ASSERT_TRUE(GTK_IS_ENTRY(field));
+    gtk_entry_set_text(GTK_ENTRY(field), "4");
+    g_signal_emit_by_name(field, "activate");
+    EXPECT_TRUE(wbcg_finish_typing(window.wbcg));
+    EXPECT_EQ(window.book.entered("A1"), "=sum(4)");
 }
 
 TEST_F(DialogTest, AFunctionIsFoundByTheBeginningOfItsName)

@@ -10,6 +10,7 @@
 #include "support/open_dialog.h"
 #include "support/stub_renderer.h"
 #include "widgets/expr_entry.h"
+#include "widgets/unaccepted.h"
 
 namespace
 {
@@ -128,6 +129,19 @@ TEST_F(ChartGuru, TakesWhatIsTypedIntoItsFields)
     type("Values:", "A1");
     OpenDialog("GraphGuru").press("button_cancel");
     EXPECT_EQ(series(), "Up there - Sheet1!$C$2:$C$9 Sheet1!$B$3");
+}
+
+TEST_F(ChartGuru, SaysWhatClosingTheWindowWouldLose)
+{
+    OpenDialog("GraphGuru").press("button_ok");
+    open(result.get());
+    choose_series();
+    EXPECT_FALSE(dialog_with_changes(wbcg_toplevel(window.wbcg)));
+    type("(Name):", "Up there", false);
+    GtkWindow *guru = dialog_with_changes(wbcg_toplevel(window.wbcg));
+    ASSERT_TRUE(guru);
+    dialog_accept(guru);
+    EXPECT_EQ(series().substr(0, 8), "Up there");
 }
 
 TEST_F(ChartGuru, KeepsTheDataWhenTheTextIsNoReference)

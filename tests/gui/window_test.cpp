@@ -1,14 +1,17 @@
+#include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_view.h"
+#include "core/workbook/workbook.h"
 #include "gui/comment_popup.h"
 #include "gui/grid_canvas.h"
 #include "gui/header_bar.h"
 #include "gui/pane.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_control_gui.h"
+#include "gui/sheet_tabs.h"
 #include "support/main_loop.h"
 #include "support/real_window.h"
 
@@ -111,6 +114,51 @@ TEST(Window, GoesHomeWithWhatScrollsBesideFrozenCells)
     EXPECT_EQ(std::pair(cells->top_left.col, cells->top_left.row), std::pair(1, 3));
     sv_go_to(window.view(), {{0, 0}, {100, 1000}});
     EXPECT_EQ(std::pair(cells->top_left.col, cells->top_left.row), std::pair(1, 3));
+}
+
+TEST(Window, TheKeysStopWhereFrozenCellsBegin)
+{
+    RealWindow window;
+    const CellPos from = {0, 7}, to = {1, 9}; // nobody can scroll to the rows above
+    sv_freeze_panes(window.view(), &from, &to);
+    for (const auto &[key, modifiers] : {std::pair(GDK_KEY_Home, GDK_CONTROL_MASK),
+                                         {GDK_KEY_Up, GdkModifierType(0)},
+                                         {GDK_KEY_Return, GDK_SHIFT_MASK},
+                                         {GDK_KEY_Up, GDK_SHIFT_MASK}}) {
+        window.key(guint(key), modifiers);
+        EXPECT_EQ(window.selection(), "$A$8") << key;
+    }
+    window.type("=");
+    window.key(GDK_KEY_Up);
+    EXPECT_EQ(window.edit_line(), "=A8");
+    window.key(GDK_KEY_Escape);
+}
+
+TEST(Window, LeavesTheOthersWhereTheyAre)
+{
+    RealWindow window("[One]\n1\n[Two]\n2");
+    Sheet *one = window.book.sheet("One"), *two = window.book.sheet("Two");
+    WorkbookControlGUI *other = workbook_control_gui_new(nullptr, window.book.wb);
+    wb_view_sheet_focus(window.wbcg->wb_view, two);
+    window.type("3\n");
+    EXPECT_EQ(wbcg_cur_sheet(other), one);
+    (void)cmd_clone_sheet(window.wbcg, two);
+    EXPECT_EQ(wbcg_cur_sheet(window.wbcg), window.book.wb->sheets[2]); // the copy, where one goes on
+    wbcg_append_sheet(window.wbcg);
+    EXPECT_EQ(wbcg_cur_sheet(window.wbcg), window.book.wb->sheets[3]);
+    command_undo(window.wbcg);
+    EXPECT_EQ(wbcg_cur_sheet(other), one);
+    gtk_widget_destroy(other->toplevel);
+    window.settle();
+}
+
+TEST(Window, ShowsTheCellIntoWhichOneTypes)
+{
+    RealWindow window;
+    scg_set_top_row(wbcg_cur_scg(window.wbcg), 1000);
+    window.type("x");
+    EXPECT_EQ(scg_pane(wbcg_cur_scg(window.wbcg), 0)->top_left.row, 0);
+    window.key(GDK_KEY_Escape);
 }
 
 TEST(Window, ShowsWhatAnUndoChanges)

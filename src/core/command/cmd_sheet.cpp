@@ -53,7 +53,14 @@ static Outcome reorder(Workbook *wb, const std::vector<int> &order)
     return workbook_sheet_reorder_by_idx(wb, order);
 }
 
-Outcome CmdReorganizeSheets::redo(WorkbookControl *)
+// Whoever asked for a sheet goes on there.
+static void show_made(const KeptSheets &made, WorkbookControl *wbc)
+{
+    if (!made.get().empty() && made.get().front()->visibility)
+        wb_view_sheet_focus(wb_control_view(wbc), made.get().front());
+}
+
+Outcome CmdReorganizeSheets::redo(WorkbookControl *wbc)
 {
     workbook_set_dirty(wb, true);
     delete_sheets();
@@ -70,7 +77,10 @@ Outcome CmdReorganizeSheets::redo(WorkbookControl *)
     workbook_sheet_recolor(wb, changes);
     workbook_sheet_change_protection(wb, changes);
     workbook_sheet_change_visibility(wb, changes);
-    return reorder(wb, new_order);
+    if (refused(reorder(wb, new_order)))
+        return Outcome::REFUSED;
+    show_made(made, wbc);
+    return Outcome::DONE;
 }
 
 Outcome CmdReorganizeSheets::undo(WorkbookControl *)
@@ -185,7 +195,8 @@ Outcome cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_nam
 
 namespace
 {
-struct CmdCloneSheet : QdlCommand {
+struct CmdCloneSheet : QdlCommand { // its `sheet` stays null: the copy is shown, not the one that it is of
+    Sheet *original;
     KeptSheets made;
 
     Outcome redo(WorkbookControl *wbc) override;
@@ -194,14 +205,15 @@ struct CmdCloneSheet : QdlCommand {
 };
 } // namespace
 
-Outcome CmdCloneSheet::redo(WorkbookControl *)
+Outcome CmdCloneSheet::redo(WorkbookControl *wbc)
 {
     if (!made.bring_back()) {
-        made.add(sheet_dup(sheet));
-        workbook_sheet_attach(sheet->workbook, made.get().back(), sheet);
-        frozen_panes_restore(made.get().back(), frozen_panes_save(sheet));
+        made.add(sheet_dup(original));
+        workbook_sheet_attach(original->workbook, made.get().back(), original);
+        frozen_panes_restore(made.get().back(), frozen_panes_save(original));
     }
-    workbook_set_dirty(sheet->workbook, true);
+    workbook_set_dirty(original->workbook, true);
+    show_made(made, wbc);
     return Outcome::DONE;
 }
 
@@ -220,7 +232,7 @@ Outcome cmd_clone_sheet(WorkbookControl *wbc, Sheet *sheet)
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     auto cmd = std::make_unique<CmdCloneSheet>();
-    cmd->sheet = sheet;
+    cmd->original = sheet;
     cmd->descriptor = text_printf(_("Duplicating %s"), sheet->name_unquoted.c_str());
     return command_push_undo(wbc, std::move(cmd));
 }

@@ -93,14 +93,14 @@ void update_after_action(Sheet *sheet, WorkbookControl *wbc)
     if (sheet) {
         g_return_if_fail(IS_SHEET(sheet));
         sheet_update(sheet);
-        workbook_each_control(wb, [&](WorkbookControl *control) { wb_control_sheet_focus(control, sheet); });
-    } else {
-        workbook_each_control(wb, [](WorkbookControl *control) {
-            wb_control_sheet_focus(control, nullptr);
-            if (Sheet *shown = wb_control_cur_sheet(control))
-                sheet_update(shown);
-        });
     }
+    workbook_each_control(wb, [&](WorkbookControl *control) {
+        // Other windows stay where people left them.
+        if (wb_control_view(control) == wb_control_view(wbc))
+            wb_control_sheet_focus(control, sheet);
+        if (Sheet *shown = wb_control_cur_sheet(control); shown && shown != sheet)
+            sheet_update(shown);
+    });
     // The selected cells may have got a name, or a named one may have moved there.
     workbook_each_view(wb, [](WorkbookView *wbv) { wb_view_selection_desc(wbv, true, nullptr); });
 }

@@ -135,7 +135,7 @@ static bool probe_csvtab(QdlFileOpener *, GsfInput *input, ProbeLevel level)
     const guint8 *start = length ? gsf_input_read(input, length, nullptr) : nullptr;
     const std::string_view text(reinterpret_cast<const char *>(start), start ? length : 0);
     return length == 0 || text.starts_with("\xff\xfe") || text.starts_with("\xfe\xff") || // in UTF-16, with its mark
-           (start && text.find('\0') == std::string_view::npos);
+           (start && text.find('\0') == std::string_view::npos && !text.starts_with("%PDF-")); // which begins as a text
 }
 
 static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv,

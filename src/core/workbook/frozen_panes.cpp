@@ -1,5 +1,6 @@
 #include "core/workbook/frozen_panes.h"
 
+#include "core/sheet/colrow.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_view.h"
 
@@ -26,4 +27,14 @@ void frozen_panes_restore(const Sheet *sheet, const FrozenPanesList &panes)
         const bool was_frozen = saved->unfrozen.col >= 0;
         sv_freeze_panes(sv, was_frozen ? &saved->frozen : nullptr, was_frozen ? &saved->unfrozen : nullptr);
     }
+}
+
+CellPos cell_in_reach(const SheetView *sv, CellPos pos)
+{
+    const CellPos &first = sv->frozen_top_left;
+    if (pos.col < first.col)
+        pos.col = colrow_find_adjacent_visible(sv->sheet, true, first.col, true);
+    if (pos.row < first.row)
+        pos.row = colrow_find_adjacent_visible(sv->sheet, false, first.row, true);
+    return pos;
 }

@@ -1,4 +1,4 @@
-// The frozen panes of a sheet in each window, for commands that take them away and may have to give them back.
+// What frozen panes mean for others: for commands that take them away and may have to give them back, and for the cursor.
 
 #pragma once
 
@@ -6,6 +6,7 @@
 
 #include <vector>
 
+struct SheetView;
 typedef struct WorkbookView WorkbookView;
 
 struct FrozenPanes {
@@ -17,3 +18,7 @@ using FrozenPanesList = std::vector<FrozenPanes>;
 
 FrozenPanesList frozen_panes_save(const Sheet *sheet);
 void frozen_panes_restore(const Sheet *sheet, const FrozenPanesList &panes);
+
+// Where the cursor stops on its way to `pos`: what stands before the frozen columns and rows is out of sight, and nobody can
+// scroll there.
+CellPos cell_in_reach(const SheetView *sv, CellPos pos);

@@ -8,6 +8,7 @@
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_update.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/frozen_panes.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
@@ -515,6 +516,7 @@ void sv_selection_walk_step(SheetView *sv, bool forward, bool horizontal)
         const int index = horizontal ? current.start.row : current.start.col;
         const Range line = colrow_range(!horizontal, index, index);
         if (next_cell(sv->sheet, pos, line, forward, horizontal, false)) {
+            pos = cell_in_reach(sv, pos);
             sv_selection_set(sv, &pos, pos.col, pos.row, pos.col, pos.row);
             sv_make_cell_visible(sv, pos.col, pos.row, false);
         }
