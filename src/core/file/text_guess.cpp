@@ -188,7 +188,7 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
                               : candidate.separator.size() > 1 ? found.wide_blanks
                                                                : found.blank_runs;
             candidate.counts.push_back(count);
-            if (is_indented || found.wide_blanks > 0)
+            if (found.wide_blanks > 0 || (is_indented && found.blank_runs == 0)) // a title has single blanks
                 candidate.fewest_lined_up = std::min(candidate.fewest_lined_up, count);
         }
         skip_empty_lines();
@@ -221,7 +221,12 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
         OwnedParseOptions fixed(stf_parse_options_new());
         fixed->parsetype = PARSE_TYPE_FIXED;
         stf_parse_options_fixed_autodiscover(fixed.get(), all);
-        return std::ssize(fixed->splitpositions) == best_count + 1 ? fixed.release() : po.release();
+        const std::vector<StfRow> rows = stf_parse_general(fixed.get(), all, SHEET_MAX_ROWS);
+        const bool is_divided = std::ranges::none_of(rows, [](const StfRow &row) {
+            return std::ranges::any_of(row, [](const std::string &text) { return text.find("  ") != text.npos; });
+        });
+        if (is_divided && std::ssize(fixed->splitpositions) == best_count + 1)
+            return fixed.release();
     }
     (best->separator.size() > 1 ? po->separator_strings.emplace_back() : po->separator_chars) = best->separator;
     po->duplicates = best->is_run;
