@@ -17,7 +17,7 @@ namespace
 {
 struct PrefsFileFields {
     std::string path;
-    KeyFile keys;                                            // as the file has them, with the changes
+    KeyFile keys;                                              // as the file has them, with the changes
     std::map<std::string, std::optional<std::string>> unsaved; // none: to be removed
     Ref<GFileMonitor> monitor;
     guint saving = 0; // the idle handler, or 0
@@ -27,7 +27,8 @@ struct PrefsFileClass : GSettingsBackendClass {};
 
 // "/apps/quadrel/core/xml/level" stands in the group "apps/quadrel/core/xml".
 struct Place {
-    explicit Place(const std::string &key) : group(key.substr(1, key.rfind('/') - 1)), name(key.substr(key.rfind('/') + 1))
+    explicit Place(const std::string &key)
+        : group(key.substr(1, key.rfind('/') - 1)), name(key.substr(key.rfind('/') + 1))
     {
     }
     std::string group, name;
@@ -135,6 +136,11 @@ static void file_changed(GFileMonitor *, GFile *, GFile *, GFileMonitorEvent, Pr
         g_settings_backend_path_changed(prefs, "/", nullptr);
 }
 
+void prefs_file_save(GSettingsBackend *prefs)
+{
+    save(static_cast<PrefsFile *>(prefs));
+}
+
 static GType prefs_file_get_type()
 {
     static const GType type = object_class_register<PrefsFile, PrefsFileFields, PrefsFileClass>(
@@ -145,7 +151,7 @@ static GType prefs_file_get_type()
             klass->write = prefs_file_write;
             klass->write_tree = prefs_file_write_tree;
             klass->reset = prefs_file_reset;
-            klass->sync = [](GSettingsBackend *backend) { save(static_cast<PrefsFile *>(backend)); };
+            klass->sync = prefs_file_save;
         },
         save);
     return type;

@@ -7,6 +7,7 @@
 
 typedef struct _GSettingsBackend GSettingsBackend;
 
-// With a reference for the caller. Changes are on the disk after the next g_settings_sync, or when the main loop is idle. Several
-// programs may share the file: each writes what was changed in it, and hears of the others' changes.
+// With a reference for the caller. Changes are saved when the main loop is idle. Several programs may share the file: each writes
+// what was changed in it, and hears of the others' changes.
 GSettingsBackend *prefs_file_new(const std::string &path);
+void prefs_file_save(GSettingsBackend *prefs); // now

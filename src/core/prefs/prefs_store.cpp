@@ -78,6 +78,12 @@ static Ref<GSettingsBackend> open_backend()
     return Ref(prefs_file_new(std::string(g_get_user_config_dir()) + "/quadrel/preferences"));
 }
 
+static GSettingsBackend *backend()
+{
+    static const Ref<GSettingsBackend> opened = open_backend();
+    return opened.get();
+}
+
 // The settings library ends the program when a schema or a key is missing: both are looked up first.
 static const Folder *open_folder(const std::string &id)
 {
@@ -88,8 +94,7 @@ static const Folder *open_folder(const std::string &id)
     SchemaRef schema(source ? g_settings_schema_source_lookup(source, id.c_str(), true) : nullptr);
     if (!schema || !g_settings_schema_get_path(schema.get()))
         return nullptr;
-    static const Ref<GSettingsBackend> backend = open_backend();
-    Ref<GSettings> settings(g_settings_new_full(schema.get(), backend.get(), nullptr));
+    Ref<GSettings> settings(g_settings_new_full(schema.get(), backend(), nullptr));
     g_signal_connect(settings.get(), "changed", G_CALLBACK(+[](GSettings *, const char *key, GSettingsSchema *schema) {
                          changed.insert(std::string(g_settings_schema_get_path(schema)) + key);
                          if (!telling)
@@ -300,7 +305,9 @@ void ov_conf_reset(const char *path)
 
 void ov_conf_sync()
 {
-    g_settings_sync();
+    g_settings_sync(); // the desktop's own store alone
+    if (!folders.empty() && backend())
+        prefs_file_save(backend());
 }
 
 // ---- Schemas
