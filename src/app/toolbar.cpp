@@ -185,9 +185,8 @@ static void choose_borders(GtkAction *action, WorkbookControlGUI *wbcg)
         if (clears)
             borders[place] = style_border_ref(style_border_none());
         else if (lines[place] != STAYS)
-            borders[place] =
-                style_border_fetch(lines[place], sheet_style_get_auto_pattern_color(wbcg_cur_sheet(wbcg)),
-                                   style_border_get_orientation(StyleBorderLocation(place)));
+            borders[place] = style_border_fetch(lines[place], sheet_style_get_auto_pattern_color(wbcg_cur_sheet(wbcg)),
+                                                style_border_get_orientation(StyleBorderLocation(place)));
     (void)cmd_selection_format(wbcg, nullptr, borders, _("Set Borders"));
 }
 

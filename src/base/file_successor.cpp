@@ -35,9 +35,8 @@ bool file_is_regular(const char *path, GError **err)
 
 std::string file_stamp(GFile *file)
 {
-    const Ref<GFileInfo> info(
-        g_file_query_info(file, G_FILE_ATTRIBUTE_ETAG_VALUE "," G_FILE_ATTRIBUTE_STANDARD_SIZE, G_FILE_QUERY_INFO_NONE,
-                          nullptr, nullptr));
+    const Ref<GFileInfo> info(g_file_query_info(file, G_FILE_ATTRIBUTE_ETAG_VALUE "," G_FILE_ATTRIBUTE_STANDARD_SIZE,
+                                                G_FILE_QUERY_INFO_NONE, nullptr, nullptr));
     const char *tag = info ? g_file_info_get_etag(info.get()) : nullptr;
     return tag ? std::string(tag) + "/" + std::to_string(g_file_info_get_size(info.get())) : "";
 }

@@ -255,7 +255,8 @@ static bool stands_at_whole_numbers(const OvgAxis *axis)
                 auto *places = static_cast<OvDataVector *>(data);
                 const int count = ov_data_vector_get_len(places);
                 const double *values = count > 0 ? ov_data_vector_get_values(places) : nullptr;
-                if (!values || std::any_of(values, values + count, [](double x) { return x != std::floor(x) && !std::isnan(x); }))
+                if (!values ||
+                    std::any_of(values, values + count, [](double x) { return x != std::floor(x) && !std::isnan(x); }))
                     return false;
                 found = true;
             }

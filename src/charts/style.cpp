@@ -110,9 +110,9 @@ static void choose_size(GdkPixbufLoader *loader, int width, int height, OvgStyle
 {
     const double pixels = double(width) * height;
     const int shrink = std::max(int(std::ceil(std::sqrt(pixels / MOST_IMAGE_PIXELS))), 1);
-    const bool fits = picture_may_be_decoded(gdk_pixbuf_loader_get_format(loader),
-                                             g_bytes_get_size(fill->image_contents.get()), pixels,
-                                             pixels / shrink / shrink);
+    const bool fits =
+        picture_may_be_decoded(gdk_pixbuf_loader_get_format(loader), g_bytes_get_size(fill->image_contents.get()),
+                               pixels, pixels / shrink / shrink);
     fill->image_shrink = shrink;
     if (!fits || shrink > 1)
         gdk_pixbuf_loader_set_size(loader, fits ? std::max(width / shrink, 1) : 0, // which ends it

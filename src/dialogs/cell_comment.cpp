@@ -7,8 +7,8 @@
 #include "core/sheet/sheet.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
-#include "widgets/dialog.h"
 #include "widgets/fields.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 

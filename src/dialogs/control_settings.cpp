@@ -172,7 +172,7 @@ void dialog_control(WorkbookControlGUI *wbcg, SheetObject *so)
         dialog->ends_with(so->sheet);
         dialog->load(so, kind);
         dialog->show();
-    dialog_guard_fields(dialog->window());
+        dialog_guard_fields(dialog->window());
         if (kind.label_entry)
             focus_on_entry(GTK_ENTRY(dialog->widget(kind.label_entry)));
         else

@@ -328,8 +328,8 @@ void SheetManager::follow_sheets()
     if (order != now && shown != now &&
         (shown == order || quadrel_dialog_question_yes_no(
                                window(), _("The sheet order has changed. Do you want to update the list?"), true)))
-        std::ranges::stable_sort(
-            rows, {}, [&](const SheetRow &row) { return std::ranges::find(now, row.sheet) - now.begin(); });
+        std::ranges::stable_sort(rows, {},
+                                 [&](const SheetRow &row) { return std::ranges::find(now, row.sheet) - now.begin(); });
     order = now;
     const auto found = std::ranges::find_if(rows, [&](const SheetRow &row) {
         return is_new ? !row.sheet && row.new_name == new_name : row.sheet == wbcg_cur_sheet(wbcg);

@@ -307,10 +307,9 @@ static bool confirm_own_file(GtkWindow *parent, const Workbook *wb)
                             _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"),
                             false);
     case WORKBOOK_FILE_GONE:
-        return ask_to_write(parent,
-                            text_printf(_("%s is no longer there."), ov_uri_shown(workbook_get_uri(wb)).c_str()).c_str(),
-                            _("If it is on a card, put that back before you save."), _("_Don't save"),
-                            _("Save _anyway"), false);
+        return ask_to_write(
+            parent, text_printf(_("%s is no longer there."), ov_uri_shown(workbook_get_uri(wb)).c_str()).c_str(),
+            _("If it is on a card, put that back before you save."), _("_Don't save"), _("Save _anyway"), false);
     }
     return true;
 }

@@ -359,7 +359,8 @@ static gboolean control_event(GtkWidget *widget, GdkEvent *event, OvCanvasItem *
         gtk_widget_event(gtk_widget_get_toplevel(GTK_WIDGET(pane->gcanvas)), event);
         return true;
     }
-    if (is_press && seen == item && event->button.button == 1 && GTK_IS_SPIN_BUTTON(widget) && is_on_text(widget, event))
+    if (is_press && seen == item && event->button.button == 1 && GTK_IS_SPIN_BUTTON(widget) &&
+        is_on_text(widget, event))
         return !take_keys(pane, widget);
     return seen != item;
 }

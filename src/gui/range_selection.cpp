@@ -104,8 +104,7 @@ void scg_rangesel_move(SheetControlGUI *scg, int count, bool jump, bool horizont
 {
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
     const CellPos from = scg->rangesel.active ? scg->rangesel.fixed_corner : place_to_point_from(scg);
-    const auto [col, row] =
-        cell_in_reach(scg->view, sheet_find_next_seen(scg->sheet, from, count, jump, horizontal));
+    const auto [col, row] = cell_in_reach(scg->view, sheet_find_next_seen(scg->sheet, from, count, jump, horizontal));
     scg_rangesel_bound(scg, col, row, col, row);
     scg_make_cell_visible(scg, col, row, false, false);
     qdl_expr_entry_signal_update(entry_of(scg), false);

@@ -185,7 +185,7 @@ CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt,
         const OwnedText text(g_convert(line.data(), gssize(line.size()), "UTF-8", encoding ? encoding : "ASCII",
                                        nullptr, &length, nullptr));
         if (text && g_utf8_validate(text.get(), gssize(length), nullptr)) {
-            if (length > VALUE_LONGEST_TEXT && !strchr(text.get(), '	')) {
+            if (length > VALUE_LONGEST_TEXT && !strchr(text.get(), '\t')) {
                 qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), _("The text is too long for a cell."));
                 return nullptr;
             }

@@ -210,7 +210,8 @@ static bool goes_by_columns(Sheet *sheet, const Range &table)
         std::vector<bool> has_col(size_t(cols), false), has_row(size_t(rows), false);
         sheet_each_cell(sheet, table, [&](const Cell *cell) {
             if (!cell_is_blank(cell))
-                has_col[size_t(cell->pos.col - table.start.col)] = has_row[size_t(cell->pos.row - table.start.row)] = true;
+                has_col[size_t(cell->pos.col - table.start.col)] = has_row[size_t(cell->pos.row - table.start.row)] =
+                    true;
         });
         cols = int(std::ranges::count(has_col, true));
         rows = int(std::ranges::count(has_row, true));

@@ -40,10 +40,6 @@ void keypad_writes_decimals(GtkWindow *window);
 void quadrel_keyed_dialog(GtkWindow *parent, GtkWindow *dialog, const char *key);
 GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key);
 
-// Text that is something to lose, until the dialog closes: closing the window behind asks first.
-void dialog_guard_text(GtkWindow *dialog, GtkTextView *text);
-bool dialog_has_new_text(GtkWindow *dialog);
-
 // ---- Messages. `parent` may be null. What is wrong with one field is said beside it: field_complain, in fields.h.
 
 void quadrel_notice(GtkWindow *parent, GtkMessageType type, const char *text);

@@ -1,7 +1,6 @@
 #include "widgets/unaccepted.h"
 
 #include "base/own.h"
-#include "widgets/dialog.h"
 #include "widgets/fields.h"
 #include "widgets/rolled_dialog.h"
 
@@ -51,10 +50,10 @@ void dialog_guard_fields(GtkWindow *dialog)
     dialog_guard(dialog, [state, before = state()] { return state() != before; });
 }
 
-bool dialog_has_new_text(GtkWindow *dialog)
+static bool has_changes(GtkWindow *dialog)
 {
-    const auto *has_changes = static_cast<std::function<bool()> *>(g_object_get_data(G_OBJECT(dialog), GUARD));
-    return has_changes && (*has_changes)();
+    const auto *guard = static_cast<std::function<bool()> *>(g_object_get_data(G_OBJECT(dialog), GUARD));
+    return guard && (*guard)();
 }
 
 GtkWindow *dialog_with_changes(GtkWindow *parent)
@@ -62,7 +61,7 @@ GtkWindow *dialog_with_changes(GtkWindow *parent)
     const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
     for (const GList *link = windows.get(); link; link = link->next) {
         auto *dialog = GTK_WINDOW(link->data);
-        if (gtk_window_get_transient_for(dialog) == parent && dialog_has_new_text(dialog))
+        if (gtk_window_get_transient_for(dialog) == parent && has_changes(dialog))
             return dialog;
     }
     return nullptr;

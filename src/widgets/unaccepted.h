@@ -1,5 +1,5 @@
 // What a dialog holds until the person accepts it is something to lose: closing the window behind asks first, and may take it
-// along. For a text alone there is dialog_guard_text, in dialog.h.
+// along.
 
 #pragma once
 
@@ -8,6 +8,7 @@
 #include <functional>
 
 void dialog_guard(GtkWindow *dialog, std::function<bool()> has_changes);
+void dialog_guard_text(GtkWindow *dialog, GtkTextView *text);
 void dialog_guard_fields(GtkWindow *dialog); // what is typed and chosen in it from now on
 
 GtkWindow *dialog_with_changes(GtkWindow *parent); // one over this window; or null

@@ -188,7 +188,8 @@ TEST(DescFile, KeepsWhatOnlyTheDatabaseProgramKnows)
 TEST(DescFile, CommentsStayWhereTheyAre)
 {
     const std::string text =
-        "Begin tables\n# lent to others\n\tBooks\n\t\t# as on the cover: in short\n\t\tTitle:String\n\t\t#pages:Integer\n"
+        "Begin tables\n# lent to others\n\tBooks\n\t\t# as on the cover: in "
+        "short\n\t\tTitle:String\n\t\t#pages:Integer\n"
         "\t# old ones\n\tMaps\n\t\tScale:Integer\n# that is all\nEnd\n\nBegin subtables\n\t# for the hall\n\tA:Maps\n"
         "\t\tviewable as list.\n\t\twith only the following fields\n\t\t\t# to one\n\t\t\tScale:1\nEnd\n";
     const auto file = parsed(text);

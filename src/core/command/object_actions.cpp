@@ -21,8 +21,7 @@ std::vector<SheetObject *> (*objects_selected_on)(const SheetControl *sc);
 // The menu of one that is selected speaks of all that are.
 static std::vector<SheetObject *> meant(SheetObject *so, const SheetControl *sc)
 {
-    std::vector<SheetObject *> selected =
-        objects_selected_on ? objects_selected_on(sc) : std::vector<SheetObject *>();
+    std::vector<SheetObject *> selected = objects_selected_on ? objects_selected_on(sc) : std::vector<SheetObject *>();
     return std::ranges::count(selected, so) ? selected : std::vector{so};
 }
 

@@ -67,9 +67,12 @@ std::string lost_contents_named(LostContents lost)
     static constexpr struct {
         LostContents part;
         const char *name;
-    } names[] = {{LOST_VALUES, N_("numbers and texts")},     {LOST_FORMULAS, N_("formulas")},
-                 {LOST_FORMATS, N_("formats")},              {LOST_SHEETS, N_("all sheets but one")},
-                 {LOST_OBJECTS, N_("charts and drawings")}, {LOST_COMMENTS, N_("comments")}};
+    } names[] = {{LOST_VALUES, N_("numbers and texts")},
+                 {LOST_FORMULAS, N_("formulas")},
+                 {LOST_FORMATS, N_("formats")},
+                 {LOST_SHEETS, N_("all sheets but one")},
+                 {LOST_OBJECTS, N_("charts and drawings")},
+                 {LOST_COMMENTS, N_("comments")}};
     std::string text;
     for (const auto &[part, name] : names)
         if (lost & part)

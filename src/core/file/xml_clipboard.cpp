@@ -206,8 +206,9 @@ CellRegion *xml_cellregion_read(QdlCmdContext *cc, Sheet *sheet, std::string_vie
     xml_node_get_int(root, "BaseCol", &cr->base.col);
     xml_node_get_int(root, "BaseRow", &cr->base.row);
     const bool has_only_objects = cr->cols == -1 && cr->rows == -1 && e_xml_get_child_by_name(root, "Objects");
-    if ((!has_only_objects && (cr->cols < 1 || cr->rows < 1)) || cr->cols > SHEET_MAX_COLS || cr->rows > SHEET_MAX_ROWS || cr->base.col < 0 ||
-        cr->base.row < 0 || cr->base.col >= SHEET_MAX_COLS || cr->base.row >= SHEET_MAX_ROWS) {
+    if ((!has_only_objects && (cr->cols < 1 || cr->rows < 1)) || cr->cols > SHEET_MAX_COLS ||
+        cr->rows > SHEET_MAX_ROWS || cr->base.col < 0 || cr->base.row < 0 || cr->base.col >= SHEET_MAX_COLS ||
+        cr->base.row >= SHEET_MAX_ROWS) {
         qdl_cmd_context_error_import(cc, _("Clipboard is in unknown format"));
         return nullptr;
     }

@@ -304,7 +304,8 @@ private:
             const GUnicodeScript script = g_unichar_get_script(c);
             constexpr gunichar BLOCK = 0x100, NO_SCRIPT = 0x10000;
             const bool is_shared = script <= G_UNICODE_SCRIPT_INHERITED || script == G_UNICODE_SCRIPT_LATIN;
-            if (const char32_t id = is_shared ? NO_SCRIPT + c / BLOCK : char32_t(script); scripts.find(id) == scripts.npos)
+            if (const char32_t id = is_shared ? NO_SCRIPT + c / BLOCK : char32_t(script);
+                scripts.find(id) == scripts.npos)
                 scripts += id;
         }
         if (scripts.empty())

@@ -45,11 +45,11 @@ struct CellRegion {
     StyleList styles;               // these five: positions from `base`
     StyleList partial_styles;       // merged over those of the target: what a text from elsewhere says of its cells
     std::vector<Range> merged;
-    std::vector<SheetObject *> objects;  // a reference each; on no sheet
+    std::vector<SheetObject *> objects; // a reference each; on no sheet
     // Of those that were copied without cells, and keep their size: the edges in points, from the region's corner.
     std::vector<std::array<double, 4>> object_edges;
-    bool not_as_content = false;         // an array formula was cut: only values and links can be pasted
-    RangeSizes sizes;                    // only of what was saved for undo
+    bool not_as_content = false; // an array formula was cut: only values and links can be pasted
+    RangeSizes sizes;            // only of what was saved for undo
 };
 
 bool cellregion_has_cells(const CellRegion *cr);

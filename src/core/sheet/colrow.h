@@ -23,9 +23,9 @@ struct ColRowInfo {
     unsigned margin_a : 3; // pixels kept free before the contents, and after them
     unsigned margin_b : 3;
     unsigned outline_level : 4;
-    unsigned is_collapsed : 1; // the button of a hidden group sits here
-    unsigned hard_size : 1;    // a person set the size: fitting leaves it alone
-    unsigned hidden : 1;       // by a person, or with its group
+    unsigned is_collapsed : 1;             // the button of a hidden group sits here
+    unsigned hard_size : 1;                // a person set the size: fitting leaves it alone
+    unsigned hidden : 1;                   // by a person, or with its group
     unsigned in_filter : 1;                // a row of an auto-filter that has a condition, or of an advanced one
     unsigned filtered : 1;                 // such a row that the filter hides
     unsigned needs_respan : 1;             // a row whose text spans must be computed again

@@ -236,7 +236,7 @@ static void paste_objects(const Paste &paste, const CellPos &corner)
         (void)sheet_object_set_sheet(copy.get(), paste.sheet);
         if (with_cells)
             sheet_object_read_copies(copy.get(), paste.region->origin_sheet, paste.sheet,
-                                   [&](const Range &range) { return copied_range(paste, corner, range); });
+                                     [&](const Range &range) { return copied_range(paste, corner, range); });
     }
 }
 

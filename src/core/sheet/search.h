@@ -62,7 +62,7 @@ struct SearchReplace {
 
     // Made by search_replace_verify.
     mutable OvRegexp comp_search; // says afterwards whether it gave up on some texts
-    bool plain_replace = false; // the new text has no groups and no backslashes
+    bool plain_replace = false;   // the new text has no groups and no backslashes
 };
 
 // What is wrong with the request, for the user; none when it can be used. `repl`: it will replace.

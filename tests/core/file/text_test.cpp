@@ -353,9 +353,9 @@ TEST(TextFormat, IsKnownByNameAndByContent)
         std::string data;
         bool by_name, by_content;
     } cases[] = {
-        {"DATA.TSV", "a", true, true}, {"notes.txt", std::string("a\0b", 3), true, false},
-        {"csv", "a,b", false, true},   {"a.csv.bak", std::string(80, 'x') + std::string(1, '\0'), false, true},
-        {"empty", "", false, true},    {"utf16", std::string("\xff\xfex\0", 4), false, true},
+        {"DATA.TSV", "a", true, true},        {"notes.txt", std::string("a\0b", 3), true, false},
+        {"csv", "a,b", false, true},          {"a.csv.bak", std::string(80, 'x') + std::string(1, '\0'), false, true},
+        {"empty", "", false, true},           {"utf16", std::string("\xff\xfex\0", 4), false, true},
         {"bill", "%PDF-1.7\n", false, false},
     };
     QdlFileOpener *opener = qdl_file_opener_for_id("Quadrel_stf:stf_csvtab");

@@ -56,7 +56,8 @@ TEST(CellDraw, PlacesTheText)
     expect_near(middle.place(95, 5), (95 - width) / 2, 0);
     expect_near(DrawnCell("abc", HALIGN_RIGHT, VALIGN_BOTTOM).place(95, 55), 95 - width, 55 - height);
     expect_near(DrawnCell("abc", HALIGN_LEFT, VALIGN_TOP).place(95, 55), 0, 0);
-    expect_near(DrawnCell("=abs()", HALIGN_GENERAL, VALIGN_TOP).place(95, 55), 0, 0); // a long error is read from its start
+    expect_near(DrawnCell("=abs()", HALIGN_GENERAL, VALIGN_TOP).place(95, 55), 0,
+                0); // a long error is read from its start
     expect_near(DrawnCell("abc", HALIGN_CENTER_ACROSS_SELECTION, VALIGN_TOP).place(95, 55), (95 - width) / 2, 0);
 
     RGB16 color;

@@ -112,12 +112,9 @@ TEST(Selection, KeepsTheCursorWhenCellsAreUnmerged)
 
 TEST(Selection, IsSummedUpAsItsCellsAreShown)
 {
-    const char *const cases[][3] = {{"17:15", "8:30", "Sum=25:45"},
-                                    {"$2.50", "$1.25", "Sum=$3.75"},
-                                    {"$20", "$12.50", "Sum=$32.50"},
-                                    {"1,200", "35.75", "Sum=1,235.75"},
-                                    {"1.5", "2", "Sum=3.5"},
-                                    {"12/24/2026", "1/2/2027", "Sum=92769"}}; // no day
+    const char *const cases[][3] = {{"17:15", "8:30", "Sum=25:45"},  {"$2.50", "$1.25", "Sum=$3.75"},
+                                    {"$20", "$12.50", "Sum=$32.50"}, {"1,200", "35.75", "Sum=1,235.75"},
+                                    {"1.5", "2", "Sum=3.5"},         {"12/24/2026", "1/2/2027", "Sum=92769"}}; // no day
     for (const auto &[first, second, text] : cases) {
         TestBook book;
         book.type("A1", first);
