@@ -13,6 +13,7 @@
 #include "gui/sheet_control_gui.h"
 #include "gui/sheet_tabs.h"
 #include "support/main_loop.h"
+#include "support/private_display.h"
 #include "support/real_window.h"
 
 #include <gtest/gtest.h>
@@ -240,6 +241,7 @@ TEST(Window, RowNumbersHaveRoomHoweverLargeItsLettersAre)
 
 TEST(Comments, ShowInAWindowOfTheirSizeUntilADialogOpens)
 {
+    use_private_display(); // a window of another test that takes the keyboard would close them
     RealWindow window;
     const CellPos pos = {1, 1};
     QdlComment *cc = cell_set_comment(window.book.sheet(), &pos, nullptr, "One line");
