@@ -47,7 +47,7 @@ TEST(Objects, SurviveWhateverPeopleDo)
             window.key(pick(keys), state);
             window.settle();
         } else if (!objects.empty()) {
-            cmd_object_raise(window.wbcg, pick(objects), CmdObjectRaiseSelector(random() % 4));
+            cmd_object_raise(window.wbcg, {pick(objects)}, CmdObjectRaiseSelector(random() % 4));
         }
     }
     while (!window.book.wb->undo_commands.empty())

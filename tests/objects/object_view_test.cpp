@@ -82,7 +82,7 @@ TEST(ObjectView, CoversOthersAsTheSheetsListSays)
     EXPECT_EQ(red->views.size(), 1u);
     const auto both = [&] { return seen.settle(), seen.colour(20, 25); };
     EXPECT_EQ(both(), 0xFF0000u);
-    cmd_object_raise(book.wbc, blue, CMD_OBJECT_PULL_FORWARD);
+    cmd_object_raise(book.wbc, {blue}, CMD_OBJECT_PULL_FORWARD);
     EXPECT_EQ(both(), 0x0000FFu);
     command_undo(book.wbc);
     EXPECT_EQ(both(), 0xFF0000u);

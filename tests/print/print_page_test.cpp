@@ -299,7 +299,7 @@ TEST(PrintPage, ObjectsCoverEachOtherAsOnTheScreen)
     const size_t lower = page.find("0.25 0 0.5 rgb"), upper = page.find("0.75 0 0.5 rgb");
     EXPECT_TRUE(lower != page.npos && upper != page.npos && lower < upper);
     EXPECT_NE(page.find("49 133.75 96 25.5 rectangle"), std::string::npos) << page.substr(page.size() - 1000);
-    cmd_object_raise(book.wbc, book.sheet()->sheet_objects.back(), CMD_OBJECT_PULL_TO_FRONT);
+    cmd_object_raise(book.wbc, {book.sheet()->sheet_objects.back()}, CMD_OBJECT_PULL_TO_FRONT);
     const std::string raised = book.page();
     EXPECT_GT(raised.find("0.25 0 0.5 rgb"), raised.find("0.75 0 0.5 rgb"));
 }

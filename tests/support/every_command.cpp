@@ -206,7 +206,9 @@ static constexpr EveryCommand commands[] = {
          cmd_objects_move(book.wbc, {comment_at(book, "B1")}, {anchor}, false, "Move Object");
      }},
     {"Push Object to the Back",
-     [](TestBook &book) { cmd_object_raise(book.wbc, book.sheet()->sheet_objects.front(), CMD_OBJECT_PUSH_TO_BACK); }},
+     [](TestBook &book) {
+         cmd_object_raise(book.wbc, {book.sheet()->sheet_objects.front()}, CMD_OBJECT_PUSH_TO_BACK);
+     }},
     {"Inserting 2 columns before B", [](TestBook &book) { cmd_insert_cols(book.wbc, book.sheet(), 1, 2); }},
     {"Inserting 1 row before 3", [](TestBook &book) { cmd_insert_rows(book.wbc, book.sheet(), 2, 1); }},
     {"Deleting columns A:C", [](TestBook &book) { cmd_delete_cols(book.wbc, book.sheet(), 0, 3); }},

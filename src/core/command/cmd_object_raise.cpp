@@ -1,6 +1,7 @@
 #include "core/command/cmd_object_raise.h"
 
 #include "core/command/command.h"
+#include "core/command/object_changes.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
@@ -14,9 +15,9 @@
 namespace
 {
 struct CmdObjectRaise : QdlCommand {
-    Ref<SheetObject> so;
+    std::vector<Ref<SheetObject>> objects;
     CmdObjectRaiseSelector dir;
-    int above; // how many others lay above it
+    std::vector<std::pair<SheetObject *, int>> moved; // in turn, and how many others lay above each
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -45,43 +46,57 @@ static int count_above(const SheetObject *so)
     return int(std::count_if(objects.begin(), std::ranges::find(objects, so), std::not_fn(is_filter_button)));
 }
 
-// A single step passes over what covers nothing: comments, and what lies in hidden columns or rows.
-static int beyond_unseen(SheetObject *so, int positions)
+// A single step passes over what covers nothing: comments, and what lies in hidden columns or rows. 0: the next that is seen is
+// raised as well, and has come to the end of its way.
+static int step_beyond_unseen(const SheetObject *so, int step, const std::vector<Ref<SheetObject>> &raised)
 {
-    if (abs(positions) != 1)
-        return positions;
     const std::vector<SheetObject *> &objects = so->sheet->sheet_objects;
-    size_t place = std::ranges::find(objects, so) - objects.begin() - positions;
     const auto is_unseen = [](const SheetObject *other) {
         return IS_CELL_COMMENT(other) || is_filter_button(other) || !(other->flags & SO_FLAG_VISIBLE);
     };
-    for (const int step = positions; place < objects.size() && is_unseen(objects[place]); place -= step)
+    int positions = step;
+    size_t place = std::ranges::find(objects, so) - objects.begin() - step;
+    for (; place < objects.size() && is_unseen(objects[place]); place -= step)
         positions += step;
-    return positions;
+    return place < objects.size() && std::ranges::count(raised, objects[place], &Ref<SheetObject>::get) ? 0 : positions;
 }
 
+// Those that are raised together keep their order: each goes where the one before it makes room.
 Outcome CmdObjectRaise::redo(WorkbookControl *)
 {
-    above = count_above(so.get());
-    sheet_object_adjust_stacking(so.get(), beyond_unseen(so.get(), raise_kinds[dir].positions));
+    const int positions = raise_kinds[dir].positions;
+    std::vector<SheetObject *> in_turn;
+    for (SheetObject *so : objects.front()->sheet->sheet_objects) // the topmost first
+        if (std::ranges::count(objects, so, &Ref<SheetObject>::get))
+            in_turn.push_back(so);
+    if (dir == CMD_OBJECT_PULL_TO_FRONT || dir == CMD_OBJECT_PUSH_BACKWARD)
+        std::ranges::reverse(in_turn);
+    moved.clear();
+    for (SheetObject *so : in_turn) {
+        moved.emplace_back(so, count_above(so));
+        sheet_object_adjust_stacking(so, abs(positions) == 1 ? step_beyond_unseen(so, positions, objects) : positions);
+    }
     return Outcome::DONE;
 }
 
 Outcome CmdObjectRaise::undo(WorkbookControl *)
 {
-    int moved = 1;
-    while (const int distance = moved ? count_above(so.get()) - above : 0)
-        moved = sheet_object_adjust_stacking(so.get(), distance); // less far, where it passes over buttons
+    for (; !moved.empty(); moved.pop_back()) {
+        const auto [so, above] = moved.back();
+        int moved_back = 1;
+        while (const int distance = moved_back ? count_above(so) - above : 0)
+            moved_back = sheet_object_adjust_stacking(so, distance); // less far, where it passes over buttons
+    }
     return Outcome::DONE;
 }
 
-Outcome cmd_object_raise(WorkbookControl *wbc, SheetObject *so, CmdObjectRaiseSelector dir)
+Outcome cmd_object_raise(WorkbookControl *wbc, const std::vector<SheetObject *> &objects, CmdObjectRaiseSelector dir)
 {
     g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), Outcome::REFUSED);
-    g_return_val_if_fail(IS_SHEET_OBJECT(so), Outcome::REFUSED);
+    g_return_val_if_fail(!objects.empty() && IS_SHEET_OBJECT(objects.front()), Outcome::REFUSED);
     auto cmd = std::make_unique<CmdObjectRaise>();
-    cmd->sheet = sheet_object_get_sheet(so);
-    cmd->so = Ref<SheetObject>::share(so);
+    cmd->sheet = sheet_object_get_sheet(objects.front());
+    cmd->objects = objects_share(objects);
     cmd->dir = dir;
     cmd->descriptor = _(raise_kinds[dir].descriptor);
     return command_push_undo(wbc, std::move(cmd));

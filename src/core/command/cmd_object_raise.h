@@ -1,8 +1,10 @@
-// The command that lays a sheet object above or below others.
+// The command that lays sheet objects above or below others.
 
 #pragma once
 
 #include "base/outcome.h"
+
+#include <vector>
 
 struct SheetObject;
 struct WorkbookControl;
@@ -13,4 +15,5 @@ enum CmdObjectRaiseSelector {
     CMD_OBJECT_PUSH_BACKWARD,
     CMD_OBJECT_PUSH_TO_BACK
 };
-Outcome cmd_object_raise(WorkbookControl *wbc, SheetObject *so, CmdObjectRaiseSelector dir);
+// Objects of one sheet, which keep their order among each other.
+Outcome cmd_object_raise(WorkbookControl *wbc, const std::vector<SheetObject *> &objects, CmdObjectRaiseSelector dir);

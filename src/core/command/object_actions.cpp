@@ -10,12 +10,6 @@
 
 #include <algorithm>
 
-template <CmdObjectRaiseSelector direction>
-static void raise(SheetObject *so, SheetControl *sc)
-{
-    (void)cmd_object_raise(sc_wbc(sc), so, direction);
-}
-
 std::vector<SheetObject *> (*objects_selected_on)(const SheetControl *sc);
 
 // The menu of one that is selected speaks of all that are.
@@ -23,6 +17,12 @@ static std::vector<SheetObject *> meant(SheetObject *so, const SheetControl *sc)
 {
     std::vector<SheetObject *> selected = objects_selected_on ? objects_selected_on(sc) : std::vector<SheetObject *>();
     return std::ranges::count(selected, so) ? selected : std::vector{so};
+}
+
+template <CmdObjectRaiseSelector direction>
+static void raise(SheetObject *so, SheetControl *sc)
+{
+    (void)cmd_object_raise(sc_wbc(sc), meant(so, sc), direction);
 }
 
 template <bool is_cut>

@@ -195,7 +195,7 @@ static void lead_back_through_any_history(bool has_filter)
             anchor.cell_bound = {range.start, range.start};
             if (below(2))
                 below(2) ? refused(cmd_objects_delete(book.wbc, {so}, nullptr))
-                         : refused(cmd_object_raise(book.wbc, so, CmdObjectRaiseSelector(below(4))));
+                         : refused(cmd_object_raise(book.wbc, {so}, CmdObjectRaiseSelector(below(4))));
             else if (!cell_has_comment_pos(sheet, &range.start))
                 cmd_objects_move(book.wbc, {so}, {anchor}, false, "Move Object");
             break;

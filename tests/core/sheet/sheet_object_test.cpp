@@ -195,7 +195,7 @@ TEST(SheetObject, IsRaisedAboveOthersNotAboveTheButtonsOfFilters)
     QdlFilter *filter = qdl_filter_new(sheet, &table);
     add(sheet, "red", "A1");
 
-    cmd_object_raise(book.wbc, blue, CMD_OBJECT_PULL_FORWARD);
+    cmd_object_raise(book.wbc, {blue}, CMD_OBJECT_PULL_FORWARD);
     EXPECT_EQ(sheet->sheet_objects.front(), blue);
     qdl_filter_remove(filter);
     qdl_filter_free(filter);
@@ -213,15 +213,15 @@ TEST(SheetObject, KeepsItsOrderWhenRaisedCopiedAndCut)
     add(sheet, "red", "A1:B2");
     SheetObject *button = add(sheet, "button", "C1", fixed_box_get_type());
 
-    cmd_object_raise(book.wbc, blue, CMD_OBJECT_PULL_FORWARD);
+    cmd_object_raise(book.wbc, {blue}, CMD_OBJECT_PULL_FORWARD);
     EXPECT_EQ(objects(sheet), "button:C1 blue:A1 red:A1:B2 note:B1");
     command_undo(book.wbc);
     EXPECT_EQ(objects(sheet), "button:C1 red:A1:B2 note:B1 blue:A1");
-    cmd_object_raise(book.wbc, blue, CMD_OBJECT_PULL_TO_FRONT);
+    cmd_object_raise(book.wbc, {blue}, CMD_OBJECT_PULL_TO_FRONT);
     EXPECT_EQ(objects(sheet), "blue:A1 button:C1 red:A1:B2 note:B1");
     colrow_set_visibility(sheet, true, false, 2, 2); // the button's
     sheet_update(sheet);
-    cmd_object_raise(book.wbc, blue, CMD_OBJECT_PUSH_BACKWARD);
+    cmd_object_raise(book.wbc, {blue}, CMD_OBJECT_PUSH_BACKWARD);
     EXPECT_EQ(objects(sheet), "button:C1 red:A1:B2 blue:A1 note:B1") << "beyond the next that is seen";
     command_undo(book.wbc);
 
@@ -232,6 +232,37 @@ TEST(SheetObject, KeepsItsOrderWhenRaisedCopiedAndCut)
     SheetView *sv = sheet_get_view(sheet, book.wbv);
     qdl_app_clipboard_cut_copy_obj(book.wbc, true, sv, {button, blue});
     EXPECT_EQ(objects(sheet), "button:C1 red:A1:B2 note:B1"); // and isn't lost in a cut
+}
+
+TEST(SheetObject, KeepTheirOrderWhenSeveralAreRaised)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    std::map<char, SheetObject *> so;
+    for (const char *name : {"e", "d", "c", "b", "a"})
+        so[*name] = add(sheet, name, "A1");
+    const auto order = [&] {
+        std::string names;
+        for (const SheetObject *object : sheet->sheet_objects)
+            names += std::ranges::find(so, object, [](const auto &known) { return known.second; })->first;
+        return names;
+    };
+    const struct {
+        const char *raised;
+        CmdObjectRaiseSelector dir;
+        const char *order;
+    } cases[] = {{"ceb", CMD_OBJECT_PULL_TO_FRONT, "bcead"}, {"acb", CMD_OBJECT_PUSH_TO_BACK, "deabc"},
+                 {"dc", CMD_OBJECT_PULL_FORWARD, "acdbe"},   {"ab", CMD_OBJECT_PULL_FORWARD, "abcde"},
+                 {"bc", CMD_OBJECT_PUSH_BACKWARD, "adbce"},  {"ade", CMD_OBJECT_PUSH_BACKWARD, "bacde"}};
+    for (const auto &[raised, dir, expected] : cases) {
+        std::vector<SheetObject *> objects;
+        for (const char *name = raised; *name; ++name)
+            objects.push_back(so[*name]);
+        cmd_object_raise(book.wbc, objects, dir);
+        EXPECT_EQ(order(), expected) << raised << dir;
+        command_undo(book.wbc);
+        EXPECT_EQ(order(), "abcde") << raised << dir;
+    }
 }
 
 TEST(SheetObject, CopiesStayBesideEachOtherAndKeepTheirSize)
