@@ -85,44 +85,48 @@ static std::vector<ShownLabel> shown_labels(const OvgView *view, const OvgAxisMa
     const OvgViewRequisition digit = ovg_renderer_measure_text(renderer, "0");
     const double spacing = is_x ? digit.w : 0, least = std::max(along(axis, digit) + spacing, 1.0);
     const auto every = [&](size_t step) {
+        std::vector<std::string> names;
+        for (size_t i = 0; i < labeled.size(); i += step)
+            names.push_back(*labeled[i]->label);
+        if (axis->discrete && !is_x) // they leave half of the chart to the plots
+            names = ovg_renderer_fit_names(renderer, names, static_cast<const OvgAxisView *>(view)->label_room);
         std::vector<ShownLabel> shown;
-        for (size_t i = 0; i < labeled.size(); i += step) {
-            std::string text = *labeled[i]->label;
-            if (axis->discrete && !is_x) // names leave half of the chart to the plots
-                text = ovg_renderer_fit_text(renderer, text, static_cast<const OvgAxisView *>(view)->label_room);
-            const OvgViewRequisition size = ovg_renderer_measure_text(renderer, text.c_str());
-            shown.push_back({std::move(text), ovg_axis_map_to_canvas(map, labeled[i]->position), size});
+        for (size_t i = 0; i < names.size(); ++i) {
+            const OvgViewRequisition size = ovg_renderer_measure_text(renderer, names[i].c_str());
+            shown.push_back({std::move(names[i]), ovg_axis_map_to_canvas(map, labeled[i * step]->position), size});
         }
         return shown;
     };
-    const auto cut = [renderer](std::vector<ShownLabel> labels, double room) {
-        for (ShownLabel &label : labels) {
-            label.text = ovg_renderer_fit_text(renderer, label.text, room);
-            label.size = ovg_renderer_measure_text(renderer, label.text.c_str());
-        }
-        return labels;
-    };
-    const auto texts = [](const std::vector<ShownLabel> &labels) {
-        std::unordered_set<std::string_view> different;
+    const auto cut = [renderer](std::vector<ShownLabel> &labels, double room) {
+        std::vector<std::string> names;
         for (const ShownLabel &label : labels)
-            different.insert(label.text);
-        return different.size();
+            names.push_back(label.text);
+        names = ovg_renderer_fit_names(renderer, names, room);
+        for (size_t i = 0; i < labels.size(); ++i)
+            labels[i].size = ovg_renderer_measure_text(renderer, (labels[i].text = names[i]).c_str());
+    };
+    const auto differ_by_beginnings = [renderer](const std::vector<ShownLabel> &labels, double room) {
+        std::unordered_set<std::string> whole, beginnings;
+        for (const ShownLabel &label : labels) {
+            whole.insert(label.text);
+            beginnings.insert(ovg_renderer_fit_text(renderer, label.text, room));
+        }
+        return whole.size() == beginnings.size();
     };
     size_t step = size_t(std::max(1.0, double(labeled.size()) * least / std::max(length, least)));
     std::vector<ShownLabel> shown = every(step);
     while (meet(axis, shown, spacing)) {
         const double room = std::fabs(shown[1].place - shown[0].place) - spacing;
         // Three names with dots behind them say more than one that is whole, if there is room for the letters by which they differ.
-        if (are_names && step >= labeled.size() / 3 && room > 8 * digit.w)
-            if (std::vector<ShownLabel> shorter = cut(shown, room);
-                texts(shorter) == texts(shown) || step + 1 >= labeled.size()) {
-                shown = std::move(shorter);
-                break;
-            }
+        if (are_names && step >= labeled.size() / 3 && room > 8 * digit.w &&
+            (step + 1 >= labeled.size() || differ_by_beginnings(shown, room))) {
+            cut(shown, room);
+            break;
+        }
         shown = every(++step);
     }
     if (are_names && shown.size() == 1)
-        shown = cut(std::move(shown), length);
+        cut(shown, length);
     return shown;
 }
 

@@ -136,10 +136,24 @@ static void render(OvgView *base, const OvgViewAllocation *bbox)
     const double box_h = ovg_renderer_pt2r_y(renderer, legend->swatch_size_pts);
     const double swatch_w = view->uses_lines ? line_swatch_width * box_w : box_w;
     const double name_x = area.x + swatch_w + ovg_renderer_pt2r_x(renderer, legend->swatch_padding_pts) / 2;
-    double y = area.y;
-    each_element(view, [&](unsigned, OvgStyle *style, const char *name) {
-        if (y > area.y + area.h - view->line_height + 0.0001)
+    const auto has_room = [&](size_t lines) {
+        return area.y + double(lines) * view->line_height <= area.y + area.h - view->line_height + 0.0001;
+    };
+    std::vector<std::string> names;
+    each_element(view, [&](unsigned, OvgStyle *, const char *name) {
+        if (!has_room(names.size()))
             return false;
+        names.emplace_back(name);
+        return true;
+    });
+    ovg_renderer_push_style(renderer, legend->style.get());
+    names = ovg_renderer_fit_names(renderer, names, area.x + area.w + 1 - name_x);
+    ovg_renderer_pop_style(renderer);
+    size_t line_count = 0;
+    each_element(view, [&](unsigned, OvgStyle *style, const char *) {
+        if (line_count == names.size())
+            return false;
+        const double y = area.y + double(line_count) * view->line_height;
         const Ref<OvgStyle> shown = shown_style(legend, style);
         const double middle = y + view->line_height / 2;
         if (style->active_parts & OVG_STYLE_LINE) {
@@ -156,10 +170,8 @@ static void render(OvgView *base, const OvgViewAllocation *bbox)
             const OvgViewAllocation box = {box_w, box_h, area.x + (swatch_w - box_w) / 2, middle - box_h / 2};
             ovg_renderer_draw_sharp_rectangle(renderer, &box);
         }
-        const std::string fitting = ovg_renderer_fit_text(renderer, name, area.x + area.w + 1 - name_x);
-        ovg_renderer_draw_text(renderer, fitting.c_str(), name_x, y, GTK_ANCHOR_NORTH_WEST);
+        ovg_renderer_draw_text(renderer, names[line_count++].c_str(), name_x, y, GTK_ANCHOR_NORTH_WEST);
         ovg_renderer_pop_style(renderer);
-        y += view->line_height;
         return true;
     });
 }

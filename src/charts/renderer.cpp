@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <set>
 
 static guint request_update_signal;
 
@@ -217,6 +219,47 @@ std::string ovg_renderer_fit_text(OvgRenderer *renderer, const std::string &text
         fitting += '\n';
         start = end + 1;
     }
+}
+
+// Where the word begins in which the two differ; within it when it is the first.
+static size_t common_beginning(const std::string &a, const std::string &b)
+{
+    size_t end = size_t(std::ranges::mismatch(a, b).in1 - a.begin());
+    if (const size_t space = a.substr(0, end).rfind(' '); space != std::string::npos)
+        return space + 1;
+    while (end > 0 && (a[end] & 0xC0) == 0x80) // amid a letter
+        --end;
+    return end;
+}
+
+std::vector<std::string> ovg_renderer_fit_names(OvgRenderer *renderer, const std::vector<std::string> &names,
+                                                double width)
+{
+    std::vector<std::string> fitting;
+    std::map<std::string, std::set<std::string>> alike; // whole names by what is left of them
+    for (const std::string &name : names) {
+        fitting.push_back(ovg_renderer_fit_text(renderer, name, width));
+        alike[fitting.back()].insert(name);
+    }
+    const auto width_of = [&](const std::string &text) { return ovg_renderer_measure_text(renderer, text.c_str()).w; };
+    std::map<std::string, std::string> apart;
+    for (const auto &[text, whole] : alike) {
+        const std::vector<std::string> group(whole.begin(), whole.end()); // sorted: its ends differ most
+        const size_t common = group.size() > 1 ? common_beginning(group.front(), group.back()) : 0;
+        if (common == 0)
+            continue;
+        std::vector<std::string> ends;
+        for (const std::string &name : group)
+            ends.push_back(name.substr(common));
+        ends = ovg_renderer_fit_names(renderer, ends, width - width_of("…"));
+        for (size_t i = 0; i < group.size(); ++i)
+            apart[group[i]] =
+                ovg_renderer_fit_text(renderer, group[i].substr(0, common), width - width_of(ends[i])) + ends[i];
+    }
+    for (size_t i = 0; i < names.size(); ++i)
+        if (const auto found = apart.find(names[i]); found != apart.end())
+            fitting[i] = found->second;
+    return fitting;
 }
 
 void ovg_renderer_draw_marker(OvgRenderer *renderer, double x, double y)

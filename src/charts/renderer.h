@@ -79,6 +79,9 @@ void ovg_renderer_draw_text(OvgRenderer *renderer, const char *text, double x, d
                             OvgViewAllocation *result = nullptr);
 // The text, or as much of each line as that width has room for, with dots behind it.
 std::string ovg_renderer_fit_text(OvgRenderer *renderer, const std::string &text, double width);
+// The same for names that stand together: those that would read alike lose what they have in common instead.
+std::vector<std::string> ovg_renderer_fit_names(OvgRenderer *renderer, const std::vector<std::string> &names,
+                                                double width);
 OvgViewRequisition ovg_renderer_measure_text(OvgRenderer *renderer, const char *text);
 void ovg_renderer_draw_marker(OvgRenderer *renderer, double x, double y);
 

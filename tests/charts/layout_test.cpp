@@ -99,7 +99,7 @@ TEST(ChartLayout, NamesAreLeftOutEvenlyOrEndInDots)
     } cases[] = {
         {{"January", "February", "March", "April", "May", "June"}, 400, "January February March April May June "},
         {{"January", "February", "March", "April", "May", "June"}, 250, "January March May "},
-        {{"Department of Finance", "Department of Arts"}, 220, "Department of… Department of… "},
+        {{"Department of Finance", "Department of Arts"}, 220, "Depart…Finance Departmen…Arts "},
         {{"University of Goa", "University of Hue", "University of Ulm", "University of Bonn", "University of Kiel"},
          440,
          "University of Goa University of Ulm University of Kiel "}, // cut, they would read alike
@@ -116,6 +116,23 @@ TEST(ChartLayout, NamesAreLeftOutEvenlyOrEndInDots)
             written += line.substr(line.find('"') + 1, line.rfind('"') - line.find('"') - 1) + " ";
         EXPECT_EQ(written, shown);
     }
+}
+
+TEST(ChartLayout, NamesBelowEachOtherAreCutWhereTheyAreAlike)
+{
+    const struct {
+        double width;
+        std::vector<std::string> shown;
+    } cases[] = {{300, {"University of Goa", "University of Ulm", "University of Bonn", "College"}},
+                 {90, {"University…Goa", "University…Ulm", "University…Bonn", "College"}},
+                 {24, {"…Goa", "…Ulm", "…Bo…", "Col…"}}};
+    StubChart c;
+    c.draw(100, 100);
+    const Ref style(ovg_style_new());
+    ovg_renderer_push_style(c.renderer.get(), style.get());
+    for (const auto &[width, shown] : cases)
+        EXPECT_EQ(ovg_renderer_fit_names(c.renderer.get(), cases[0].shown, width), shown) << width;
+    ovg_renderer_pop_style(c.renderer.get());
 }
 
 // Eight times as many take about eight times as long, from the file to the drawing.
