@@ -6,6 +6,7 @@
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
+#include "gui/grid_objects.h"
 #include "gui/keyboard.h"
 #include "gui/range_selection.h"
 #include "gui/tab_drag.h"
@@ -88,6 +89,12 @@ static int page_before_which_it_stands(const WorkbookControlGUI *wbcg, const She
 static void show_page(WorkbookControlGUI *wbcg, SheetControlGUI *scg)
 {
     wbcg_focus_cur_scg(wbcg);
+    for (SheetControlGUI *other : wbcg_pages(wbcg))
+        if (other != scg && other->new_object) { // it is placed where somebody looks
+            auto *waiting = static_cast<SheetObject *>(g_object_ref(other->new_object.get()));
+            scg_leave_objects(other);
+            scg_mode_create_object(scg, waiting);
+        }
     Sheet *sheet = scg->sheet;
     if (sheet == wbcg_cur_sheet(wbcg))
         return;

@@ -266,6 +266,20 @@ TEST(Mouse, ATremblingClickPlacesAnObjectAsLargeAsUsual)
     EXPECT_EQ(places(window.book.sheet()), "B2:C8");
 }
 
+TEST(Mouse, WhatWaitsForItsPlaceGetsItOnTheSheetThatIsShown)
+{
+    Hands hands;
+    AppWindow window("[One]\n1\n[Two]\n2");
+    const auto tab = [&](int page) { return wbcg_page_scg(window.wbcg, page)->label; };
+    window.choose("CreateRectangle");
+    hands.click(tab(1));
+    window.drag("B2", "D5");
+    EXPECT_EQ(places(window.book.sheet("One")) + "/" + places(window.book.sheet("Two")), "/B2:D5");
+    hands.click(tab(0));
+    window.click("C3");
+    EXPECT_EQ(window.selection(), "$C$3");
+}
+
 TEST(Mouse, ARowsBorderIsEasilyCaught)
 {
     Hands hands;
