@@ -5,13 +5,17 @@
 #include "core/formula/eval_pos.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
+#include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_view.h"
+
+#include <gtk/gtk.h>
 
 #include <algorithm>
 
@@ -150,21 +154,39 @@ static bool is_locked(const LinkedCell &cell)
            mstyle_get_content_locked(sheet_style_get(cell.sheet, cell.pos.col, cell.pos.row));
 }
 
-// Says so in a window that shows the control. A slider goes on asking while somebody reads it.
-static void say_locked(const ControlLink *link, const LinkedCell &cell)
+namespace
 {
-    static bool being_read = false;
-    if (being_read || !link->so->sheet)
-        return;
-    WorkbookControl *wbc = nullptr;
-    for (const SheetView *sv : link->so->sheet->sheet_views)
-        sv_each_control(sv, [&](const SheetControl *sc) { wbc = sc_wbc(sc); });
-    if (!wbc)
-        return;
-    being_read = true;
+struct Refusal {
+    Ref<SheetObject> so;
+    LinkedCell cell;
+};
+} // namespace
+
+static bool is_refusal_told = true;
+
+static bool is_button_held()
+{
+    GdkDevice *pointer = gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default()));
+    GdkModifierType state;
+    gdk_device_get_state(pointer, gdk_get_default_root_window(), nullptr, &state);
+    return state & (GDK_BUTTON1_MASK | GDK_BUTTON2_MASK | GDK_BUTTON3_MASK);
+}
+
+// In a window that shows the control, and when the button is let go: otherwise the message would have the release, and the
+// control would keep the pointer.
+static gboolean tell_refusal(void *data)
+{
+    if (is_button_held())
+        return G_SOURCE_CONTINUE;
+    const auto &[so, cell] = *static_cast<const Refusal *>(data);
+    Ref<WorkbookControl> wbc;
+    for (const SheetView *sv : so->sheet ? so->sheet->sheet_views : std::vector<SheetView *>())
+        sv_each_control(sv, [&](const SheetControl *sc) { wbc = Ref<WorkbookControl>::share(sc_wbc(sc)); });
     const Range place = {cell.pos, cell.pos};
-    (void)cmd_check_range_locked(cell.sheet, &place, Ref<WorkbookControl>::share(wbc).get());
-    being_read = false;
+    if (wbc && IS_SHEET(cell.sheet) && !cmd_check_range_locked(cell.sheet, &place, wbc.get()))
+        (void)sheet_range_splits_array(cell.sheet, &place, nullptr, QDL_CMD_CONTEXT(wbc.get()));
+    is_refusal_told = true;
+    return G_SOURCE_REMOVE;
 }
 
 bool control_link_write(ControlLink *link, OwnedValue value)
@@ -173,11 +195,12 @@ bool control_link_write(ControlLink *link, OwnedValue value)
     if (!place.sheet)
         return false;
     const Cell *old = sheet_cell_get(place.sheet, place.pos.col, place.pos.row);
-    const bool locked = is_locked(place);
-    if (locked || (old && cell_is_partial_array(old))) {
+    if (is_locked(place) || (old && cell_is_partial_array(old))) {
         show_value(link);
-        if (locked)
-            say_locked(link, place);
+        if (std::exchange(is_refusal_told, false)) // a slider goes on asking
+            g_timeout_add_full(G_PRIORITY_DEFAULT, 20, tell_refusal,
+                               new Refusal{Ref<SheetObject>::share(link->so), place},
+                               [](void *refusal) { delete static_cast<Refusal *>(refusal); });
         return true;
     }
     workbook_set_dirty(place.sheet->workbook, true); // first: the cell says nothing to the windows' titles

@@ -18,6 +18,7 @@
 #include "objects/control_toggle.h"
 #include "objects/drawing.h"
 #include "objects/object_view.h"
+#include "support/main_loop.h"
 #include "support/open_dialog.h"
 #include "widgets/expr_entry.h"
 #include "widgets/text_combo.h"
@@ -179,11 +180,14 @@ TEST_F(ControlsTest, LockedCellsAndPartsOfArraysStay)
         link(slider, {c.cell});
         link(box, {c.cell});
         drag_to(slider, 42);
+        EXPECT_TRUE(run_until([] { return messages == 1; })) << "which says why";
         gtk_button_clicked(GTK_BUTTON(widget(box)));
+        EXPECT_TRUE(run_until([] { return messages == 2; }));
+        run_for(0.1);
+        EXPECT_EQ(std::exchange(messages, 0), 2);
         EXPECT_EQ(value(c.cell), c.value);
         EXPECT_EQ(shown(slider), c.number);
         EXPECT_EQ(is_on(box), c.is_on);
-        EXPECT_EQ(std::exchange(messages, 0), c.is_protected ? 2 : 0) << "which say why";
     }
 }
 
