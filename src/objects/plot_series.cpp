@@ -6,6 +6,7 @@
 #include "core/workbook/selection.h"
 
 #include <algorithm>
+#include <cmath>
 
 static Range line_of(const Range &r, bool is_column, int i)
 {
@@ -108,10 +109,27 @@ void SeriesBuilder::take_in_labels(Range &piece, bool by_columns) const
         ++end;
 }
 
+// 1, 2, 3 and so on below a heading: weeks, samples, tries.
+static bool is_numbering(const Sheet *sheet, const Range &line)
+{
+    int count = 0;
+    double last = 0;
+    const bool has_others = sheet_has_cell(sheet, line, [&](Cell *cell) {
+        if (cell_is_blank(cell))
+            return false;
+        cell_bring_up_to_date(cell);
+        const double before =
+            std::exchange(last, value_is_numeric(cell->value) ? value_get_as_float(cell->value) : 0.5);
+        return last != std::floor(last) || (count++ > 0 && last != before + 1);
+    });
+    return !has_others && count >= 3;
+}
+
 void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last)
 {
     const bool text = holds_text(piece, by_columns);
-    const bool labels = text || (!is_last && range_names_times(sheet, piece));
+    const bool labels =
+        text || (!is_last && (range_names_times(sheet, piece) || (header && is_numbering(sheet, piece))));
     const size_t first = next;
     for (; next < dimensions.size(); ++next, pass_over()) {
         const PlotDimension &dimension = dimensions[next];
@@ -234,13 +252,35 @@ static bool has_names_apart(const Sheet *sheet, const Range &r, bool by_columns)
            !holds_texts_alone(sheet, line_of(r, !by_columns, next));
 }
 
+// A table's title, and what else stands alone on the left above it, names nothing in the chart.
+static Range below_title(Sheet *sheet, const Range &table)
+{
+    constexpr int longest_title = 5; // in rows
+    Range rest = table;
+    bool is_apart = false;
+    for (; rest.start.row < std::min(table.end.row, table.start.row + longest_title); ++rest.start.row) {
+        int filled = 0;
+        bool is_title = true;
+        sheet_each_cell(sheet, line_of(rest, false, rest.start.row), [&](const Cell *cell) {
+            filled += !cell_is_blank(cell);
+            is_title &= cell_is_blank(cell) || (cell->pos.col == table.start.col && cell->value->type == VALUE_STRING);
+        });
+        if (!is_title)
+            break;
+        is_apart = filled == 0;
+    }
+    return rest.start.row < table.end.row && (is_apart || range_has_header(sheet, &rest, true, false)) ? rest : table;
+}
+
 std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::vector<PlotDimension> &dimensions,
                                                size_t most_series)
 {
     g_return_val_if_fail(!dimensions.empty(), std::vector<PlotSeries>());
     SeriesBuilder builder(sv->sheet, dimensions, most_series);
-    const std::vector<Range> ranges = selection_get_ranges(sv, true);
+    std::vector<Range> ranges = selection_get_ranges(sv, true);
     g_return_val_if_fail(!ranges.empty(), builder.series);
+    if (ranges.size() == 1 && range_width(&ranges[0]) > 1)
+        ranges[0] = below_title(sv->sheet, ranges[0]);
     const Range &oldest = ranges.front();
     if (dimensions.back().kind == PLOT_DIMENSION_MATRIX) {
         builder.add_matrix(oldest);
