@@ -1,5 +1,7 @@
 #include "objects/chart_data.h"
 
+#include "charts/chart.h"
+#include "charts/series.h"
 #include "core/format/recognise.h"
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
@@ -16,10 +18,11 @@
 
 #include <cfloat>
 #include <cmath>
+#include <numeric>
 
 // ---- What the three kinds have in common
 
-static void read_filtered_again(const OvgGraph *graph);
+static void read_places_again(const OvgGraph *graph);
 
 namespace
 {
@@ -48,7 +51,7 @@ struct QdlOvDataVector;
 struct QdlOvDataVectorFields : CellDataOf<QdlOvDataVector> {
     std::vector<double> buffer;
     bool as_col = false;      // it runs down a column
-    bool is_filtered = false; // the graph's other data say whether the hidden rows are left out
+    bool asks_others = false; // the graph's other data say whether hidden and empty rows are left out
 };
 struct QdlOvDataVector : OvDataVector, QdlOvDataVectorFields {
     static constexpr const char *kind = "Vector";
@@ -69,7 +72,7 @@ const DependentClass dependent_operations = {
         auto *data = static_cast<Data *>(static_cast<CellDataOf<Data> *>(reinterpret_cast<CellData *>(dep)));
         data->val.reset();
         ov_data_emit_changed(data);
-        read_filtered_again(data->graph);
+        read_places_again(data->graph);
     },
     nullptr,
     [](const Dependent *dep, FILE *out) { fprintf(out, "Graph%s%p", Data::kind, static_cast<const void *>(dep)); }};
@@ -297,6 +300,13 @@ static OvFormat *preferred_fmt(const OvData *data)
         return nullptr;
     const EvalPos pos = place_of(cells);
     cells.suggested = CountedFormat(auto_style_format_suggest(cells.dep.expression, &pos));
+    if (!cells.suggested && cells.dep.expression->oper == QDL_EXPR_OP_CONSTANT) { // days and shares, as they were typed
+        const Value *first = value_area_get_x_y(cells.dep.expression->constant, 0, 0, &pos);
+        const OwnedValue read(first && first->type == VALUE_STRING
+                                  ? format_match_number(value_peek_string(first), nullptr, date_conv_of(cells))
+                                  : nullptr);
+        cells.suggested = CountedFormat(read && read->fmt ? style_format_ref(read->fmt) : nullptr);
+    }
     return cells.suggested.get();
 }
 
@@ -382,9 +392,10 @@ OvData *qdl_ov_data_scalar_new_expr(Sheet *sheet, QdlExpr *expr)
 // ---- Vectors
 
 // What a filter hides isn't meant. It can only be left out where it is left out of all that the graph shows, or names would
-// stand beside the numbers of others.
-static bool all_in_rows_of(const UsedCells &used, const OvgGraph *graph)
+// stand beside the numbers of others. The same goes for empty rows and columns.
+static bool all_beside(const UsedCells &used, const OvgGraph *graph)
 {
+    const bool is_down = used.width() < used.height();
     return !graph || std::ranges::all_of(ovg_graph_get_data(graph), [&](OvData *other) {
         if (IS_OV_DATA_SCALAR(other))
             return true;
@@ -394,19 +405,86 @@ static bool all_in_rows_of(const UsedCells &used, const OvgGraph *graph)
         if (!area || area->type != VALUE_CELLRANGE)
             return !area || value_is_numeric(area); // one error for all points
         const UsedCells cells = used_cells(*cell_data(other));
-        return !cells.sheet || (cells.sheet == used.sheet && cells.range.start.row == used.range.start.row &&
-                                cells.width() < cells.height());
+        return !cells.sheet || (cells.sheet == used.sheet && is_down == (cells.width() < cells.height()) &&
+                                (is_down ? cells.range.start.row == used.range.start.row
+                                         : cells.range.start.col == used.range.start.col));
     });
 }
 
-// Whether hidden rows are left out may be another matter now.
-static void read_filtered_again(const OvgGraph *graph)
+static bool begins_with_text(const UsedCells &cells)
+{
+    bool is_text = false;
+    sheet_has_cell(cells.sheet, cells.range, [&](Cell *cell) {
+        cell_bring_up_to_date(cell);
+        is_text = cell->value && cell->value->type == VALUE_STRING;
+        return !is_missing(cell->value);
+    });
+    return is_text;
+}
+
+// The cells with the names of the graph's points. Beside numbers on an X axis an empty row breaks the line on purpose.
+static UsedCells names_of(const OvgGraph *graph)
+{
+    for (const OvgChart *chart : graph ? graph->charts : std::vector<OvgChart *>())
+        for (const OvgPlot *plot : chart->plots)
+            for (const OvgSeries *series : plot->series)
+                for (unsigned dim = 0; dim < plot->desc.num_dim; ++dim) {
+                    const OvgDimKind kind = plot->desc.dim[dim].val_type;
+                    OvData *data = series->values[dim + 1].data.get();
+                    const bool may_be_names = kind == OVG_DIM_LABEL || kind == OVG_DIM_INDEX;
+                    const Value *area = may_be_names && object_is_a(data, qdl_ov_data_vector_get_type())
+                                            ? area_of(*cell_data(data))
+                                            : nullptr;
+                    if (!area || area->type != VALUE_CELLRANGE)
+                        continue;
+                    const UsedCells cells = used_cells(*cell_data(data));
+                    return cells.sheet && (kind == OVG_DIM_LABEL || begins_with_text(cells)) ? cells : UsedCells();
+                }
+    return {};
+}
+
+// Where somebody left a row or column within the table empty, to part others. There are none where names are missing beside
+// numbers: then a number may be missing, too.
+static std::vector<int> empty_places(const UsedCells &names, const OvgGraph *graph)
+{
+    const bool is_down = names.width() < names.height();
+    std::vector<bool> has_name(size_t(std::max(names.width(), names.height())));
+    sheet_look_at_cells(names.sheet, names.range, [&](const Cell *cell) {
+        if (!cell_is_blank(cell))
+            has_name[size_t(is_down ? cell->pos.row - names.range.start.row : cell->pos.col - names.range.start.col)] =
+                true;
+    });
+    while (!has_name.empty() && !has_name.back())
+        has_name.pop_back();
+    std::vector<int> empty;
+    for (size_t place = 0; place < has_name.size(); ++place)
+        if (!has_name[place])
+            empty.push_back(int(place));
+    const auto stands_there = [&](OvData *data) {
+        const bool is_vector = object_is_a(data, qdl_ov_data_vector_get_type());
+        const Value *area = is_vector ? area_of(*cell_data(data)) : nullptr;
+        const UsedCells cells = area && area->type == VALUE_CELLRANGE ? used_cells(*cell_data(data)) : UsedCells();
+        return cells.sheet && std::ranges::any_of(empty, [&](int place) {
+                   Range line = cells.range;
+                   int &start = is_down ? line.start.row : line.start.col, &end = is_down ? line.end.row : line.end.col;
+                   start += place;
+                   if (start > end)
+                       return false;
+                   end = start;
+                   return sheet_has_cell(cells.sheet, line, [](const Cell *cell) { return !cell_is_blank(cell); });
+               });
+    };
+    return !empty.empty() && std::ranges::any_of(ovg_graph_get_data(graph), stands_there) ? std::vector<int>() : empty;
+}
+
+// Whether hidden and empty rows are left out may be another matter now.
+static void read_places_again(const OvgGraph *graph)
 {
     if (!graph)
         return;
     for (OvData *data : ovg_graph_get_data(graph))
         if (object_is_a(data, qdl_ov_data_vector_get_type()) &&
-            std::exchange(static_cast<QdlOvDataVector *>(data)->is_filtered, false))
+            std::exchange(static_cast<QdlOvDataVector *>(data)->asks_others, false))
             ov_data_emit_changed(data);
 }
 
@@ -435,9 +513,18 @@ static void load_len(OvDataVector *vec)
         height = used.height();
         if (width < height)
             data->places = rows_seen(used);
-        data->is_filtered = data->places.has_value();
-        if (data->is_filtered && !all_in_rows_of(used, data->graph))
+        const UsedCells names = names_of(data->graph);
+        const std::vector<int> empty = names.sheet ? empty_places(names, data->graph) : std::vector<int>();
+        data->asks_others = data->places || names.sheet;
+        if ((data->places || !empty.empty()) && !all_beside(used, data->graph)) {
             data->places.reset();
+        } else if (!empty.empty()) {
+            if (!data->places) {
+                data->places.emplace(size_t(std::max(width, height)));
+                std::iota(data->places->begin(), data->places->end(), 0);
+            }
+            std::erase_if(*data->places, [&](int place) { return std::ranges::binary_search(empty, place); });
+        }
     } else if (area && area->type == VALUE_ARRAY) {
         width = area->v_array.x;
         height = area->v_array.y;
@@ -464,7 +551,7 @@ static void read_cells(QdlOvDataVector *data, Extremes &extremes)
         if (data->as_col)
             r.end = {r.start.col, data->places ? r.end.row : std::min(r.end.row, r.start.row + data->len - 1)};
         else
-            r.end = {std::min(r.end.col, r.start.col + data->len - 1), r.start.row};
+            r.end = {data->places ? r.end.col : std::min(r.end.col, r.start.col + data->len - 1), r.start.row};
         const QdlDateConventions *conv = workbook_date_conv(used.sheet->workbook);
         sheet_look_at_cells(used.sheet, r, [&](Cell *cell) {
             const CellPos &pos = cell->pos;
@@ -644,11 +731,11 @@ AttachedGraph::AttachedGraph(OvgGraph *graph, Sheet *sheet) : graph(Ref<OvgGraph
         attach(data, graph, sheet);
     static constexpr auto added = +[](OvgGraph *graph, OvData *data, Sheet *sheet) {
         attach(data, graph, sheet);
-        read_filtered_again(graph);
+        read_places_again(graph);
     };
     static constexpr auto removed = +[](OvgGraph *graph, OvData *data, Sheet *) {
         attach(data, nullptr, nullptr);
-        read_filtered_again(graph);
+        read_places_again(graph);
     };
     add_data = Connection(graph, "add-data", G_CALLBACK(added), sheet);
     remove_data = Connection(graph, "remove-data", G_CALLBACK(removed), sheet);
@@ -671,6 +758,55 @@ Dependent *qdl_ov_data_get_dependent(OvData *data)
 {
     CellData *cells = cell_data(data);
     return cells ? &cells->dep : nullptr;
+}
+
+// A number is kept as it is seen if that says the same: a day, a share.
+static Value *figure(const Value *value, const std::string &seen, const QdlDateConventions *conv)
+{
+    if (!value_is_numeric(value))
+        return value_new_string(is_missing(value) ? "" : seen.c_str());
+    const OwnedValue read(format_match_number(seen.c_str(), nullptr, conv));
+    return read && read->fmt && value_get_as_float(read.get()) == value_get_as_float(value)
+               ? value_new_string(seen.c_str())
+               : value_new_float(value_get_as_float(value));
+}
+
+QdlExpr *qdl_ov_data_as_constant(OvData *data)
+{
+    CellData &cells = *cell_data(data);
+    if (!IS_SHEET(cells.dep.sheet))
+        return nullptr;
+    const QdlDateConventions *conv = date_conv_of(cells);
+    if (IS_OV_DATA_SCALAR(data)) {
+        auto *scalar = static_cast<OvDataScalar *>(data);
+        const std::string seen = ov_data_scalar_get_str(scalar);
+        return qdl_expr_new_constant(figure(cells.val.get(), seen, conv));
+    }
+    const EvalPos pos = place_of(cells);
+    const auto at = [&](int col, int row) {
+        const Value *value = value_area_get_x_y(area_of(cells), col, row, &pos);
+        return figure(value, is_missing(value) ? "" : element_text(cells, col, row).value_or(""), conv);
+    };
+    if (IS_OV_DATA_MATRIX(data)) {
+        const OvDataMatrixSize size = ov_data_matrix_get_size(static_cast<OvDataMatrix *>(data));
+        if (size.rows == 0)
+            return qdl_expr_new_constant(value_new_string(""));
+        Value *array = value_new_array_empty(size.columns, size.rows);
+        for (int row = 0; row < size.rows; ++row)
+            for (int col = 0; col < size.columns; ++col)
+                value_array_put(array, col, row, at(col, row));
+        return qdl_expr_new_constant(array);
+    }
+    auto *vector = static_cast<QdlOvDataVector *>(data);
+    const int len = ov_data_vector_get_len(vector);
+    if (len == 0)
+        return qdl_expr_new_constant(value_new_string(""));
+    Value *array = value_new_array_empty(1, len);
+    for (int i = 0; i < len; ++i) {
+        const CellPos place = place_in_area(vector, unsigned(i));
+        value_array_put(array, 0, i, at(place.col, place.row));
+    }
+    return qdl_expr_new_constant(array);
 }
 
 const QdlExpr *qdl_ov_data_get_expr(const OvData *data)

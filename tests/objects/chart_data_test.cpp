@@ -164,6 +164,46 @@ TEST(ChartData, DrawsHiddenRowsWhereNamesWouldMeetTheNumbersOfOthers)
     EXPECT_EQ(drawn(), all);
 }
 
+TEST(ChartData, LeavesOutTheEmptyPlacesWithinATable)
+{
+    TestBook book("Jan | Feb |  | Mar | Apr\n5 | 6 |  |  | 8\n1 | 2 |  | 4\n");
+    StubChart c;
+    OvgPlot *plot = c.add_plot();
+    OvgSeries *first = c.add_series(plot, {}), *second = c.add_series(plot, {});
+    const AttachedGraph attached(c.graph.get(), book.sheet());
+    const auto show = [&](OvgSeries *series, int dim, const char *text) {
+        ParsePos pos;
+        QdlExpr *expr = qdl_expr_parse_str_simple(text, parse_pos_init_sheet(&pos, book.sheet()));
+        ovg_series_set_dim(series, dim, qdl_ov_data_vector_new_expr(book.sheet(), expr));
+    };
+    const auto drawn = [&] {
+        workbook_recalc(book.wb);
+        ovg_graph_force_update(c.graph.get());
+        std::string text;
+        const auto vector = [](OvgSeries *series, int dim) {
+            return static_cast<OvDataVector *>(ovg_dataset_get_dim(OVG_DATASET(series), dim));
+        };
+        const auto value = [&](OvgSeries *series, int i) {
+            const double *values = ov_data_vector_get_values(vector(series, 1));
+            return i < ov_data_vector_get_len(vector(series, 1)) ? values[i] : NAN;
+        };
+        for (int i = 0; i < ov_data_vector_get_len(vector(first, 0)); ++i)
+            text += ov_data_vector_get_str(vector(first, 0), unsigned(i)) +
+                    text_printf(" %g %g, ", value(first, i), value(second, i));
+        return text;
+    };
+    show(first, 0, "A1:E1");
+    show(first, 1, "A2:E2");
+    show(second, 1, "A3:E3");
+    EXPECT_EQ(drawn(), "Jan 5 1, Feb 6 2, Mar nan 4, Apr 8 nan, ") << "a missing reading keeps its place";
+    book.type("C3", "3");
+    EXPECT_EQ(drawn(), "Jan 5 1, Feb 6 2,  nan 3, Mar nan 4, Apr 8 nan, ");
+    command_undo(book.wbc);
+    EXPECT_EQ(drawn(), "Jan 5 1, Feb 6 2, Mar nan 4, Apr 8 nan, ");
+    book.type("C1", "new");
+    EXPECT_EQ(drawn(), "Jan 5 1, Feb 6 2, new nan nan, Mar nan 4, Apr 8 nan, ");
+}
+
 TEST(ChartData, FollowsItsCellsAndOutlivesItsSheet)
 {
     TestBook book("[One]\n1\n2\n[Two]");
@@ -451,6 +491,35 @@ TEST(ChartData, WhatIsOnTheClipboardFollowsItsCells)
         EXPECT_EQ(texts, "Sheet1!$A$3 Sheet1!$A$3 ");
         qdl_app_clipboard_clear(true);
     }
+}
+
+TEST(ChartData, TakesItsFiguresAlongIntoAnotherProgram)
+{
+    object_views_init();
+    TestBook book("2026-01-05 | 0.5\n2026-01-12 | none\n\n2026-01-19 | 12%"), peer("1 | 2\n3 | 4\n5 | 6\n7 | 8");
+    StubChart c;
+    OvgSeries *series = c.add_series(c.add_plot(), {});
+    for (const int col : {0, 1}) {
+        const Range cells = {{col, 0}, {col, 3}};
+        QdlExpr *expr = qdl_expr_new_constant(value_new_cellrange_r(book.sheet(), &cells));
+        ovg_series_set_dim(series, col, qdl_ov_data_vector_new_expr(book.sheet(), expr));
+    }
+    const Ref chart(sheet_object_graph_new(c.graph.get()));
+    (void)sheet_object_set_sheet(chart.get(), book.sheet());
+    qdl_app_clipboard_cut_copy_obj(book.wbc, false, wb_view_cur_sheet_view(book.wbv), {chart.get()});
+    const auto xml = xml_cellregion_write(nullptr, qdl_app_clipboard_contents_get());
+    qdl_app_clipboard_clear(true);
+
+    const OwnedRegion region(xml_cellregion_read(QDL_CMD_CONTEXT(peer.wbc), peer.sheet(), xml.value_or("")));
+    const PasteTarget pt = {peer.sheet(), {{3, 3}, {3, 3}}, PASTE_ALL};
+    ASSERT_FALSE(refused(cmd_paste_copy(peer.wbc, &pt, region.get())));
+    ASSERT_EQ(peer.sheet()->sheet_objects.size(), 1u);
+    const auto &pasted = ovg_graph_get_data(sheet_object_graph_get_ovg(peer.sheet()->sheet_objects[0]));
+    ASSERT_EQ(pasted.size(), 2u);
+    EXPECT_EQ(ov_data_as_str(pasted[1]), "{\"2026-01-05\";\"2026-01-12\";\"2026-01-19\"}");
+    EXPECT_EQ(ov_data_as_str(pasted[0]), "{0.5;\"none\";\"12%\"}") << "without the empty row";
+    const OvFormat *format = ov_data_preferred_fmt(pasted[1]);
+    EXPECT_TRUE(format && style_format_is_date(format));
 }
 
 TEST(ChartData, WhatIsCopiedWithItsCellsReadsTheCopies)
