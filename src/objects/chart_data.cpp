@@ -300,12 +300,15 @@ static OvFormat *preferred_fmt(const OvData *data)
         return nullptr;
     const EvalPos pos = place_of(cells);
     cells.suggested = CountedFormat(auto_style_format_suggest(cells.dep.expression, &pos));
-    if (!cells.suggested && cells.dep.expression->oper == QDL_EXPR_OP_CONSTANT) { // days and shares, as they were typed
-        const Value *first = value_area_get_x_y(cells.dep.expression->constant, 0, 0, &pos);
+    const QdlExpr *expr = cells.dep.expression;
+    if (expr->oper == QDL_EXPR_OP_CONSTANT &&
+        expr->constant->type == VALUE_ARRAY) { // days and shares, as they were typed
+        const Value *first = value_area_get_x_y(expr->constant, 0, 0, &pos);
         const OwnedValue read(first && first->type == VALUE_STRING
                                   ? format_match_number(value_peek_string(first), nullptr, date_conv_of(cells))
                                   : nullptr);
-        cells.suggested = CountedFormat(read && read->fmt ? style_format_ref(read->fmt) : nullptr);
+        if (read && read->fmt)
+            cells.suggested = CountedFormat(style_format_ref(read->fmt));
     }
     return cells.suggested.get();
 }

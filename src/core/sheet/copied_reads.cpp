@@ -10,8 +10,8 @@ void sheet_object_read_copies(SheetObject *so, const Sheet *sheet, Sheet *home, 
 {
     if (!sheet_object_reads)
         return;
-    std::vector<std::pair<Dependent *, OwnedExpr>>
-        changes; // first: what a chart shows of some cells depends on the others
+    // All are asked before any changes: what a chart shows of some cells depends on the others.
+    std::vector<std::pair<Dependent *, OwnedExpr>> changes;
     for (const auto &[dep, figures] : sheet_object_reads(so)) {
         if (!dep->expression)
             continue;

@@ -24,10 +24,10 @@ QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *ho
 // chart takes along, as they are now, the figures that weren't copied as cells.
 void sheet_object_read_copies(SheetObject *so, const Sheet *sheet, Sheet *home, const CopiedRange &copied);
 
-// By what an object reads cells. The objects' floor fills it in.
+// By what an object reads cells, and what it shows of them, as a constant: none for controls, whose cells are places.
 struct ObjectRead {
     Dependent *dep;
-    std::function<QdlExpr *()>
-        figures; // what is shown of them, as a constant; none for controls, whose cells are places
+    std::function<QdlExpr *()> figures;
 };
+// The objects' floor fills it in.
 extern std::vector<ObjectRead> (*sheet_object_reads)(const SheetObject *so);
