@@ -272,6 +272,37 @@ static Range below_title(Sheet *sheet, const Range &table)
     return rest.start.row < table.end.row && (is_apart || range_has_header(sheet, &rest, true, false)) ? rest : table;
 }
 
+// Of parts of a whole, the last may be a formula over all the others: it is the whole.
+static void leave_out_sum(Sheet *sheet, std::vector<std::optional<Range>> &parts)
+{
+    for (const std::optional<Range> &part : parts) {
+        Range others = part.value_or(Range());
+        const bool is_down = range_width(&others) == 1;
+        if (!part || range_trim(sheet, &others, !is_down) || others.start == others.end)
+            continue;
+        const Cell *last = sheet_cell_get(sheet, others.end.col, others.end.row);
+        --(is_down ? others.end.row : others.end.col);
+        if (!last || !last->base.expression || range_trim(sheet, &others, !is_down) || others.start == others.end)
+            continue;
+        const EvalPos pos = {last->pos, sheet, nullptr};
+        const auto reads_others = [&](const Value *read) {
+            Sheet *first_sheet, *last_sheet;
+            Range range;
+            rangeref_normalize(value_get_rangeref(read), &pos, &first_sheet, &last_sheet, &range);
+            return first_sheet == sheet && range_contained(&others, &range);
+        };
+        bool is_sum = false;
+        for (Value *read : qdl_expr_get_ranges(last->base.expression))
+            is_sum |= reads_others(OwnedValue(read).get());
+        if (!is_sum)
+            continue;
+        for (std::optional<Range> &shorter : parts)
+            if (shorter)
+                (is_down ? shorter->end.row : shorter->end.col) = is_down ? others.end.row : others.end.col;
+        return;
+    }
+}
+
 std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::vector<PlotDimension> &dimensions,
                                                size_t most_series)
 {
@@ -308,5 +339,7 @@ std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::v
     }
     if (builder.series.size() > 1 && std::ranges::none_of(builder.series.back().data, &std::optional<Range>::has_value))
         builder.series.pop_back(); // begun for a piece that didn't fit
+    if (most_series == 1)          // a pie
+        leave_out_sum(sv->sheet, builder.series[0].data);
     return builder.series;
 }
