@@ -85,15 +85,27 @@ inline void let_pages_look_like_windows()
     g_object_unref(css);
 }
 
-inline void hide_places(GtkWidget *widget, gpointer)
+// GTK's chooser of files is larger than the palmtop's screen. It may be as low as a few files are high, and upright it has to do
+// without the list of places.
+inline void fit_chooser(GtkWidget *widget, gpointer is_narrow)
 {
-    if (GTK_IS_PLACES_SIDEBAR(widget))
-        gtk_widget_hide(widget);
-    else if (GTK_IS_CONTAINER(widget))
-        gtk_container_forall(GTK_CONTAINER(widget), hide_places, nullptr);
+    if (GTK_IS_PLACES_SIDEBAR(widget)) {
+        gtk_widget_set_visible(widget, !is_narrow);
+        gtk_widget_set_size_request(widget, -1, -1);
+        return;
+    }
+    if (GTK_IS_STACK(widget)) // what it says when there are no files needs more
+        gtk_stack_set_vhomogeneous(GTK_STACK(widget), false);
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), fit_chooser, is_narrow);
 }
 
-// GTK's chooser of files is larger than the palmtop's screen. Upright it has to do without the list of places.
+inline void fit_chooser_to(GtkWidget *chooser, const GdkRectangle &room)
+{
+    constexpr int least_width = 600; // how much it needs shows only once it has read its folder
+    fit_chooser(chooser, GINT_TO_POINTER(room.width < least_width));
+}
+
 inline void let_choosers_fit_the_screen()
 {
     static constexpr auto mapped = +[](GtkWidget *chooser) {
@@ -101,11 +113,10 @@ inline void let_choosers_fit_the_screen()
         GdkRectangle room; // beside the desktop's panels
         gdk_monitor_get_workarea(
             gdk_display_get_monitor_at_window(gtk_widget_get_display(chooser), gtk_widget_get_window(chooser)), &room);
-        if (room.width < 600) // how much it needs shows only once it has read its folder
-            hide_places(chooser, nullptr);
+        fit_chooser_to(chooser, room);
         int width, height;
         gtk_window_get_size(GTK_WINDOW(chooser), &width, &height);
-        constexpr int title = 30;
+        constexpr int title = 32;
         if (width > room.width || height > room.height - title) {
             gtk_window_resize(GTK_WINDOW(chooser), std::min(width, room.width), std::min(height, room.height - title));
             gtk_window_move(GTK_WINDOW(chooser), room.x, room.y);

@@ -4,6 +4,7 @@
 #include "charts/label.h"
 #include "charts/series.h"
 #include "widgets/dialog_layout.h"
+#include "widgets/pop_up.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -253,10 +254,8 @@ static void make_room(GuruTree *tree)
     int width, height, wanted;
     gtk_window_get_size(dialog, &width, &height);
     gtk_widget_get_preferred_height_for_width(GTK_WIDGET(dialog), width, nullptr, &wanted);
-    GdkRectangle room;
-    gdk_monitor_get_workarea(gdk_display_get_monitor(gtk_widget_get_display(GTK_WIDGET(dialog)), 0), &room);
     constexpr int frame = 32; // the window manager's
-    if (wanted = std::min(wanted, room.height - frame); wanted > height)
+    if (wanted = std::min(wanted, work_area_of(GTK_WIDGET(dialog)).height - frame); wanted > height)
         gtk_window_resize(dialog, width, wanted);
 }
 

@@ -8,6 +8,7 @@
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "widgets/dialog.h"
+#include "widgets/pop_up.h"
 #include "widgets/preview_grid.h"
 
 #include <glib/gi18n-lib.h>
@@ -192,10 +193,7 @@ void AutoformatDialog::accept()
 void AutoformatDialog::make_previews()
 {
     // Two of them and the scrollbar stand beside each other on the smallest screen, too, and three below each other.
-    GdkRectangle screen;
-    GdkDisplay *display = gtk_widget_get_display(dialog);
-    gdk_monitor_get_workarea(
-        gdk_display_get_monitor_at_window(display, gtk_widget_get_window(GTK_WIDGET(wbcg_toplevel(wbcg)))), &screen);
+    const GdkRectangle screen = work_area_of(GTK_WIDGET(wbcg_toplevel(wbcg)));
     if (screen.width < 620 || screen.height < 570)
         scale = 0.78;
     const int col_width = int(scale * 52), row_height = int(scale * 17);

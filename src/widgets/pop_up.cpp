@@ -45,14 +45,25 @@ bool pop_up_key_chooses(const GdkEventKey *event)
     return event->keyval == GDK_KEY_Return || event->keyval == GDK_KEY_KP_Enter || event->keyval == GDK_KEY_space;
 }
 
+static GdkMonitor *monitor_at(GtkWidget *widget)
+{
+    GdkDisplay *display = gtk_widget_get_display(widget);
+    GdkWindow *window = gtk_widget_get_window(widget);
+    return window ? gdk_display_get_monitor_at_window(display, window) : gdk_display_get_monitor(display, 0);
+}
+
 GdkRectangle monitor_of(GtkWidget *widget)
 {
     GdkRectangle monitor;
-    GdkDisplay *display = gtk_widget_get_display(widget);
-    GdkWindow *window = gtk_widget_get_window(widget);
-    gdk_monitor_get_geometry(
-        window ? gdk_display_get_monitor_at_window(display, window) : gdk_display_get_monitor(display, 0), &monitor);
+    gdk_monitor_get_geometry(monitor_at(widget), &monitor);
     return monitor;
+}
+
+GdkRectangle work_area_of(GtkWidget *widget)
+{
+    GdkRectangle area;
+    gdk_monitor_get_workarea(monitor_at(widget), &area);
+    return area;
 }
 
 void move_within(const GdkRectangle &monitor, GtkWidget *window, int x, int y)

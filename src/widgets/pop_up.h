@@ -21,7 +21,8 @@ bool pop_up_pressed_outside(GtkWidget *window, const GdkEvent *event);
 bool pop_up_release_chooses(GtkWidget *widget, std::optional<GdkPoint> *opening_press, const GdkEventButton *release);
 bool pop_up_key_chooses(const GdkEventKey *event); // Enter or space
 
-GdkRectangle monitor_of(GtkWidget *widget); // the first one as long as the widget is nowhere
+GdkRectangle monitor_of(GtkWidget *widget);   // the first one as long as the widget is nowhere
+GdkRectangle work_area_of(GtkWidget *widget); // what panels and an on-screen keyboard leave of it
 
 // Moves the window there, or as near to it as it is wholly on the monitor.
 void move_within(const GdkRectangle &monitor, GtkWidget *window, int x, int y);

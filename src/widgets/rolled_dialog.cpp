@@ -2,6 +2,7 @@
 
 #include "base/own.h"
 #include "widgets/pop_up.h"
+#include "widgets/screen_fit.h"
 
 #include <vector>
 
@@ -38,14 +39,6 @@ static void hide_siblings(GtkWidget *widget, GtkWidget *parent, Rolled *rolled)
     }
 }
 
-// The size is asked for before the place: what the window manager answers to a move would take back a size that waits.
-static void resize_and_move(GtkWindow *window, int width, int height, int x, int y)
-{
-    gtk_window_resize(window, width, height);
-    gtk_container_check_resize(GTK_CONTAINER(window));
-    gtk_window_move(window, x, y);
-}
-
 void dialog_roll_up(GtkWidget *field)
 {
     auto *window = GTK_WINDOW(gtk_widget_get_toplevel(field));
@@ -67,7 +60,12 @@ void dialog_roll_up(GtkWidget *field)
     int top = monitor_of(GTK_WIDGET(window)).y;
     if (GtkWindow *parent = gtk_window_get_transient_for(window))
         gtk_window_get_position(parent, nullptr, &top);
-    resize_and_move(window, rolled->width, height, rolled->x, top); // off the cells, over the menus and buttons
+    window_resize_and_move(window, rolled->width, height, rolled->x, top); // off the cells, over the menus and buttons
+}
+
+bool dialog_is_rolled_up(GtkWidget *dialog)
+{
+    return g_object_get_data(G_OBJECT(dialog), rolled_key);
 }
 
 bool dialog_unroll(GtkWidget *field)
@@ -83,7 +81,8 @@ bool dialog_unroll(GtkWidget *field)
         if (notebook)
             gtk_notebook_set_show_tabs(notebook.get(), true);
     gtk_window_set_default(GTK_WINDOW(window), rolled->default_button.get());
-    resize_and_move(GTK_WINDOW(window), rolled->width, rolled->height, rolled->x, rolled->y);
+    window_resize_and_move(GTK_WINDOW(window), rolled->width, rolled->height, rolled->x, rolled->y);
+    dialogs_fit_again(); // the screen may have less room now
     g_object_set_data(G_OBJECT(window), rolled_key, nullptr);
     gtk_window_present(GTK_WINDOW(window));
     return true;

@@ -5,4 +5,5 @@
 #include <gtk/gtk.h>
 
 void dialog_roll_up(GtkWidget *field);
+bool dialog_is_rolled_up(GtkWidget *dialog);
 bool dialog_unroll(GtkWidget *field); // brings everything back; false when it is all there

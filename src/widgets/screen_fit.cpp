@@ -1,7 +1,11 @@
 #include "widgets/screen_fit.h"
 
 #include "base/own.h"
+#include "base/toolkit_start.h"
 #include "widgets/pop_up.h"
+#include "widgets/rolled_dialog.h"
+
+#include <gdk/gdkx.h>
 
 #include <algorithm>
 
@@ -42,6 +46,8 @@ struct Scrolling {
 };
 } // namespace
 
+static const char scrolls[] = "scrolls"; // on what does so since it was shown
+
 static constexpr int BAR_GAP = 6;
 
 static int bar_width()
@@ -73,9 +79,11 @@ static gboolean scroll_to_start(void *data)
 // All but the buttons, and the words that say what keeps the first of them from being pressed.
 static void let_scroll(GtkBox *area, const Scrolling &scrolling)
 {
-    if (g_object_get_data(G_OBJECT(area), "scrolls")) // since it was shown
+    if (void *scrolled = g_object_get_data(G_OBJECT(area), scrolls)) {
+        if (scrolling.sideways != GTK_POLICY_NEVER) // the screen was wider
+            gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), scrolling.sideways, GTK_POLICY_AUTOMATIC);
         return;
-    g_object_set_data(G_OBJECT(area), "scrolls", area);
+    }
     GtkWidget *contents = gtk_box_new(gtk_orientable_get_orientation(GTK_ORIENTABLE(area)), gtk_box_get_spacing(area));
     const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(area)));
     for (GList *link = children.get(); link; link = link->next) {
@@ -91,6 +99,7 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
     }
     gtk_widget_set_margin_end(contents, scrolling.shows_bar ? BAR_GAP : 0);
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+    g_object_set_data(G_OBJECT(area), scrolls, scrolled);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), scrolling.sideways, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), !scrolling.shows_bar);
     gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), true);
@@ -106,6 +115,15 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
     gtk_widget_show(scrolled);
     gtk_box_pack_start(area, scrolled, true, true, 0);
     gtk_box_reorder_child(area, scrolled, 0);
+}
+
+// Also of what had room when it was shown.
+static void let_bars_be_seen(GtkWidget *widget, gpointer)
+{
+    if (void *scrolled = g_object_get_data(G_OBJECT(widget), scrolls))
+        gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), false);
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_foreach(GTK_CONTAINER(widget), let_bars_be_seen, nullptr);
 }
 
 // The tabs stay in sight.
@@ -180,30 +198,127 @@ void dialog_fit_buttons(GtkDialog *dialog)
         gtk_orientable_set_orientation(GTK_ORIENTABLE(buttons), GTK_ORIENTATION_VERTICAL);
 }
 
+// ---- Windows
+
+namespace
+{
+struct Size {
+    int width, height;
+};
+// For which room a window was made fit. It is as large as it wants to be when there is room again, unless somebody has given it
+// another size.
+struct Fit {
+    GdkRectangle room;
+    Size wanted, given;
+};
+} // namespace
+
+static const char fit_key[] = "fits-screen"; // on the window
+
+static void remember_fit(GtkWindow *dialog, const Fit &fit)
+{
+    g_object_set_data_full(G_OBJECT(dialog), fit_key, new Fit(fit),
+                           [](gpointer fit) { delete static_cast<Fit *>(fit); });
+}
+
+void window_resize_and_move(GtkWindow *window, int width, int height, int x, int y)
+{
+    gtk_window_resize(window, width, height);
+    gtk_container_check_resize(GTK_CONTAINER(window));
+    gtk_window_move(window, x, y);
+}
+
+// An on-screen keyboard has come up or gone, or the screen was turned, while the dialog was shown.
+static void fit_again(GtkWindow *dialog, const Fit &before)
+{
+    GtkWidget *window = GTK_WIDGET(dialog);
+    GdkRectangle frame;
+    gdk_window_get_frame_extents(gtk_widget_get_window(window), &frame);
+    Size size;
+    gtk_window_get_size(dialog, &size.width, &size.height);
+    const int beside = frame.width - size.width, above = frame.height - size.height;
+    const Size wanted = {size.width == before.given.width ? before.wanted.width : size.width,
+                         size.height == before.given.height ? before.wanted.height : size.height};
+    const GdkRectangle room = work_area_of(window);
+    if (GTK_IS_FILE_CHOOSER(dialog))
+        fit_chooser_to(window, room);
+    dialog_fit_screen(dialog);
+    if (wanted.height > room.height - above)
+        let_bars_be_seen(window, nullptr);
+    GtkRequisition least;
+    gtk_widget_get_preferred_size(window, &least, nullptr);
+    const Size given = {std::max(std::min(wanted.width, room.width - beside), least.width),
+                        std::max(std::min(wanted.height, room.height - above), least.height)};
+    remember_fit(dialog, {room, wanted, given});
+    const int x = std::max(std::min(frame.x, room.x + room.width - given.width - beside), room.x),
+              y = std::max(std::min(frame.y, room.y + room.height - given.height - above), room.y);
+    if (given.width != size.width || given.height != size.height || x != frame.x || y != frame.y)
+        window_resize_and_move(dialog, given.width, given.height, x, y);
+}
+
+void dialogs_fit_again()
+{
+    static guint waiting;
+    if (waiting)
+        return;
+    constexpr int ms = 100; // the window manager may have something to say, too
+    static constexpr auto fit_all = +[](void *) -> gboolean {
+        waiting = 0;
+        const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+        for (const GList *link = windows.get(); link; link = link->next) {
+            auto *window = static_cast<GtkWidget *>(link->data);
+            const auto *fit = static_cast<Fit *>(g_object_get_data(G_OBJECT(window), fit_key));
+            if (!fit || !gtk_widget_get_mapped(window) || dialog_is_rolled_up(window))
+                continue;
+            if (const GdkRectangle room = work_area_of(window); !gdk_rectangle_equal(&room, &fit->room))
+                fit_again(GTK_WINDOW(window), Fit(*fit));
+        }
+        return G_SOURCE_REMOVE;
+    };
+    waiting = g_timeout_add(ms, fit_all, nullptr);
+}
+
+static GdkFilterReturn root_changed(GdkXEvent *event, GdkEvent *, void *)
+{
+    const auto *change = static_cast<XPropertyEvent *>(event);
+    if (change->type == PropertyNotify && change->atom == gdk_x11_get_xatom_by_name("_NET_WORKAREA"))
+        dialogs_fit_again();
+    return GDK_FILTER_CONTINUE;
+}
+
+static void follow_work_area()
+{
+    static bool is_following;
+    if (std::exchange(is_following, true))
+        return;
+    GdkWindow *root = gdk_get_default_root_window();
+    gdk_window_set_events(root, GdkEventMask(gdk_window_get_events(root) | GDK_PROPERTY_CHANGE_MASK));
+    gdk_window_add_filter(root, root_changed, nullptr);
+    g_signal_connect(gdk_screen_get_default(), "monitors-changed", G_CALLBACK(dialogs_fit_again), nullptr);
+}
+
 void dialog_fit_screen(GtkWindow *dialog)
 {
+    follow_work_area();
     if (GTK_IS_DIALOG(dialog))
         dialog_fit_buttons(GTK_DIALOG(dialog));
     fit_titles(GTK_WIDGET(dialog), dialog);
     GtkWidget *window = GTK_WIDGET(dialog);
     constexpr int frame_width = 8, frame_height = 32; // of the window manager's
-    GdkRectangle room;
-    gdk_monitor_get_workarea(gdk_display_get_monitor(gtk_widget_get_display(window), 0), &room);
-    const int screen_width = room.width;
-    room.width -= frame_width;
-    room.height -= frame_height;
+    const GdkRectangle screen = work_area_of(window);
+    const Size room = {screen.width - frame_width, screen.height - frame_height};
     int least_width, width, least_height;
     const auto has_room = [&](int message_height) {
         gtk_widget_get_preferred_width(window, &least_width, &width);
         // Where texts wrap, it is the higher the narrower.
         gtk_widget_get_preferred_height_for_width(window, std::min(width, room.width), &least_height, nullptr);
-        return least_width <= screen_width && least_height + message_height <= room.height;
+        return least_width <= screen.width && least_height + message_height <= room.height;
     };
     // The list of files scrolls by itself, and start_toolkit has seen to the rest.
     if (constexpr int message_height = 64;
         GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(message_height)) {
         const bool shows_bar = !has_room(0);
-        const bool is_too_wide = least_width + (shows_bar ? bar_width() : 0) > screen_width;
+        const bool is_too_wide = least_width + (shows_bar ? bar_width() : 0) > screen.width;
         Scrolling scrolling = {is_too_wide ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, shows_bar};
         GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog)), *focus = gtk_window_get_focus(dialog);
         gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
@@ -219,8 +334,15 @@ void dialog_fit_screen(GtkWindow *dialog)
     GtkRequisition wanted;
     gtk_widget_get_preferred_size(window, nullptr, &wanted);
     const bool is_high = wanted.height > room.height, is_wide = wanted.width > room.width;
-    if (!is_high && !is_wide)
+    if (is_high || is_wide) {
+        gtk_window_set_resizable(dialog, true); // others have all the room that they would like
+        gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
+    }
+    if (gtk_widget_get_mapped(window))
         return;
-    gtk_window_set_resizable(dialog, true); // others have all the room that they would like
-    gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
+    if (!g_object_get_data(G_OBJECT(dialog), fit_key))
+        g_signal_connect(dialog, "map", G_CALLBACK(dialogs_fit_again), nullptr); // it may have taken a while
+    remember_fit(dialog, {screen,
+                          {wanted.width, wanted.height},
+                          {is_wide ? room.width : wanted.width, is_high ? room.height : wanted.height}});
 }

@@ -21,6 +21,8 @@
 #include "support/scratch_folder.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
+#include "widgets/pop_up.h"
+#include "widgets/screen_fit.h"
 
 static GtkWidget *entry_of(OvActionComboText *action)
 {
@@ -470,4 +472,38 @@ TEST(Keyboard, LosesNoCommentWhenTheWindowCloses)
     ASSERT_TRUE(comment);
     EXPECT_STREQ(cell_comment_text_get(comment), "why");
     EXPECT_FALSE(workbook_is_dirty(window.book.wb));
+}
+
+TEST(Keyboard, OnTheScreenLeavesTheButtonsOfOpenDialogsInSight)
+{
+    Hands hands;
+    gtk_init(nullptr, nullptr);
+    GtkWidget *dialog = gtk_dialog_new(), *tall = gtk_label_new("Contents");
+    GtkWidget *button = quadrel_dialog_add_button(GTK_DIALOG(dialog), "Answer", nullptr, GTK_RESPONSE_OK);
+    const GdkRectangle whole = work_area_of(dialog);
+    gtk_widget_set_size_request(tall, 100, whole.height * 3 / 4);
+    gtk_container_add(GTK_CONTAINER(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), tall);
+    gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
+    dialog_fit_screen(GTK_WINDOW(dialog));
+    gtk_widget_show(dialog);
+    hands.settle();
+    const auto bottom = [button] {
+        int y;
+        gdk_window_get_origin(gtk_widget_get_window(button), nullptr, &y);
+        GtkAllocation place;
+        gtk_widget_get_allocation(button, &place);
+        return y + place.y + place.height;
+    };
+    GtkWidget *keyboard = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_window_set_type_hint(GTK_WINDOW(keyboard), GDK_WINDOW_TYPE_HINT_DOCK);
+    gtk_widget_realize(keyboard);
+    const gulong edges[] = {0, 0, 0, gulong(whole.height / 2)}; // left, right, top, bottom
+    gdk_property_change(gtk_widget_get_window(keyboard), gdk_atom_intern("_NET_WM_STRUT", false),
+                        gdk_atom_intern("CARDINAL", false), 32, GDK_PROP_MODE_REPLACE,
+                        reinterpret_cast<const guchar *>(edges), int(std::size(edges)));
+    gtk_widget_show(keyboard);
+    EXPECT_TRUE(hands.wait_for([&] { return bottom() <= whole.height / 2; }));
+    gtk_widget_destroy(keyboard);
+    EXPECT_TRUE(hands.wait_for([&] { return bottom() >= whole.height * 3 / 4; }));
+    gtk_widget_destroy(dialog);
 }
