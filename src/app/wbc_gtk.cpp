@@ -265,8 +265,30 @@ static void item_deselected(GtkWidget *, WBCgtk *wbc)
         cmd_context_progress_message_set(QDL_CMD_CONTEXT(wbc), " ");
 }
 
-static void proxy_connected(GtkUIManager *, GtkAction *, GtkWidget *proxy, WBCgtk *wbc)
+static gboolean button_asked(GtkWidget *, int, int, gboolean, GtkTooltip *tip, GtkAction *action)
 {
+    gtk_tooltip_set_text(tip, gtk_action_get_tooltip(action));
+    return true;
+}
+
+// A new text at a button would bring up the tooltip of whatever is below the pointer, also while somebody types. So buttons ask
+// for theirs.
+static void change_tip(GtkAction *action, const char *tip)
+{
+    const auto each_proxy = [action](auto *block) {
+        for (const GSList *link = gtk_action_get_proxies(action); link; link = link->next)
+            block(action, G_SIGNAL_MATCH_DATA, 0, 0, nullptr, nullptr, link->data);
+    };
+    each_proxy(g_signal_handlers_block_matched);
+    gtk_action_set_tooltip(action, tip);
+    each_proxy(g_signal_handlers_unblock_matched);
+}
+
+static void proxy_connected(GtkUIManager *, GtkAction *action, GtkWidget *proxy, WBCgtk *wbc)
+{
+    if (GTK_IS_TOOL_BUTTON(proxy))
+        g_signal_connect_object(gtk_bin_get_child(GTK_BIN(proxy)), "query-tooltip", G_CALLBACK(button_asked), action,
+                                GConnectFlags(0));
     if (!GTK_IS_MENU_ITEM(proxy))
         return;
     g_signal_connect_object(proxy, "select", G_CALLBACK(item_selected), wbc, GConnectFlags(0));
@@ -445,8 +467,8 @@ static void set_action_label(WorkbookControlGUI *wbcg, const char *name, const c
     } else {
         gtk_action_set_label(action, suffix);
     }
-    if (new_tip && g_strcmp0(new_tip, gtk_action_get_tooltip(action)) != 0) // a new one pops up below the pointer
-        gtk_action_set_tooltip(action, new_tip);
+    if (new_tip)
+        change_tip(action, new_tip);
 }
 
 static void wbc_gtk_fill(WBCgtkClass *klass)
