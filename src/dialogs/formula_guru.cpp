@@ -42,6 +42,7 @@ struct FormulaGuru : WindowDialog {
     void choose_nested();
     void clear();
     void compact_toggled();
+    void keep_in_view(); // the selected row
     void accept();
 
     void show_calls(const CallNode *edited);
@@ -218,6 +219,19 @@ void FormulaGuru::clear()
     show_calls(node);
 }
 
+static gboolean go_on(void *data)
+{
+    auto *guru = static_cast<FormulaGuru *>(data);
+    const CallNode *edited = guru->selected();
+    if (!edited)
+        return false;
+    std::vector<int> next = path_of(edited);
+    next.back() += guru->step;
+    if (const CallNode *node = guru->node_at(next); node && !node->func)
+        guru->edit_argument(node);
+    return false;
+}
+
 // What is left hides less of the sheet.
 void FormulaGuru::compact_toggled()
 {
@@ -227,15 +241,19 @@ void FormulaGuru::compact_toggled()
     set_shown("dialog-action_area2", !compact);
     gtk_tree_view_set_headers_visible(view, !compact);
     gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(widget("scrolled")), compact ? 50 : 180);
-    gtk_window_resize(window(), width, compact ? 1 : height); // no smaller than what is in it
-    const CallNode *node = selected();
-    if (!node)
-        return;
-    const std::vector<int> path = path_of(node);
-    const Path row(gtk_tree_path_new_from_indicesv(const_cast<int *>(path.data()), path.size()));
-    gtk_tree_view_scroll_to_cell(view, row.get(), nullptr, false, 0, 0);
-    if (!node->func) // cells that are picked go on into it
-        edit_argument(node);
+    gtk_window_resize(window(), width, compact ? 1 : height);     // no smaller than what is in it
+    if (const CallNode *node = selected(); node && !node->func) { // cells that are picked go on into it
+        step = 0;
+        going_on = Timer::idle(go_on, this); // when the list has its new size
+    }
+}
+
+void FormulaGuru::keep_in_view()
+{
+    GtkTreeIter iter;
+    GtkTreeModel *rows;
+    if (gtk_tree_selection_get_selected(gtk_tree_view_get_selection(view), &rows, &iter))
+        gtk_tree_view_scroll_to_cell(view, Path(gtk_tree_model_get_path(rows, &iter)).get(), nullptr, false, 0, 0);
 }
 
 // It is marked in the edit line.
@@ -260,19 +278,6 @@ void FormulaGuru::accept()
     wbcg->edit_line.is_changed = stored != gtk_entry_get_text(wbcg_get_entry(wbcg));
     if (!wbcg_edit_finish(wbcg, is_array ? WBC_EDIT_ACCEPT_ARRAY : WBC_EDIT_ACCEPT))
         edit_fault(); // otherwise this dialog has ended
-}
-
-static gboolean go_on(void *data)
-{
-    auto *guru = static_cast<FormulaGuru *>(data);
-    const CallNode *edited = guru->selected();
-    if (!edited)
-        return false;
-    std::vector<int> next = path_of(edited);
-    next.back() += guru->step;
-    if (const CallNode *node = guru->node_at(next); node && !node->func)
-        guru->edit_argument(node);
-    return false;
 }
 
 // Enter leads from argument to argument, until one is left empty. Tab passes over empty ones, too.
@@ -366,6 +371,7 @@ static void build_list(FormulaGuru *guru)
     g_signal_connect(renderer, "edited", G_CALLBACK(argument_edited), guru);
     tree_view_edit_at_click(edited_column);
     guru->on<&FormulaGuru::selection_changed>(gtk_tree_view_get_selection(guru->view), "changed");
+    guru->on<&FormulaGuru::keep_in_view>(gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(view)), "notify::page-size");
 }
 
 // A quoted text may read like the call.

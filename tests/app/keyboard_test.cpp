@@ -19,6 +19,7 @@
 #include "support/answer_next.h"
 #include "support/hands.h"
 #include "support/scratch_folder.h"
+#include "support/widget_by_id.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
 #include "widgets/pop_up.h"
@@ -346,6 +347,18 @@ TEST(Keyboard, LeadsThroughTheArgumentsOfAFunction)
     EXPECT_TRUE(wbcg_edit_get_guru(window.wbcg));
     hands.type("\n");
     EXPECT_EQ(window.book.entered("B2"), "=sum(A1,9)");
+
+    window.click("C2");
+    dialog_formula_guru(window.wbcg, qdl_func_lookup("sum", nullptr));
+    GtkWidget *guru = wbcg_edit_get_guru(window.wbcg);
+    ASSERT_TRUE(hands.wait_for([&] { return gtk_window_is_active(GTK_WINDOW(guru)); }));
+    gtk_window_move(GTK_WINDOW(guru), 300, 0);
+    hands.settle();
+    hands.click(widget_by_id(guru, "zoom"));
+    hands.settle();
+    window.click("A2"); // goes on into the argument also when the dialog is compact
+    hands.click(widget_by_id(guru, "ok_button"));
+    EXPECT_EQ(window.book.entered("C2"), "=sum(A2)");
 }
 
 TEST(Keyboard, WaitsWhileTheWindowIsAtWork)
