@@ -53,6 +53,7 @@ static constexpr int BAR_GAP = 6;
 static int bar_width()
 {
     const auto bar = Ref<GtkWidget>::sink(gtk_scrollbar_new(GTK_ORIENTATION_VERTICAL, nullptr));
+    gtk_widget_show(bar.get()); // what is hidden has no width
     int width;
     gtk_widget_get_preferred_width(bar.get(), &width, nullptr);
     return BAR_GAP + width;
@@ -76,14 +77,19 @@ static gboolean scroll_to_start(void *data)
     return false;
 }
 
+static void set_bars(GtkScrolledWindow *scrolled, const Scrolling &scrolling)
+{
+    gtk_scrolled_window_set_policy(scrolled, scrolling.sideways, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_overlay_scrolling(scrolled, !scrolling.shows_bar);
+    GtkWidget *contents = gtk_bin_get_child(GTK_BIN(gtk_bin_get_child(GTK_BIN(scrolled))));
+    gtk_widget_set_margin_end(contents, scrolling.shows_bar ? BAR_GAP : 0);
+}
+
 // All but the buttons, and the words that say what keeps the first of them from being pressed.
 static void let_scroll(GtkBox *area, const Scrolling &scrolling)
 {
-    if (void *scrolled = g_object_get_data(G_OBJECT(area), scrolls)) {
-        if (scrolling.sideways != GTK_POLICY_NEVER) // the screen was wider
-            gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), scrolling.sideways, GTK_POLICY_AUTOMATIC);
+    if (g_object_get_data(G_OBJECT(area), scrolls))
         return;
-    }
     GtkWidget *contents = gtk_box_new(gtk_orientable_get_orientation(GTK_ORIENTABLE(area)), gtk_box_get_spacing(area));
     const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(area)));
     for (GList *link = children.get(); link; link = link->next) {
@@ -97,14 +103,12 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
         gtk_container_remove(GTK_CONTAINER(area), child.get());
         gtk_box_pack_start(GTK_BOX(contents), child.get(), expand, fill, padding);
     }
-    gtk_widget_set_margin_end(contents, scrolling.shows_bar ? BAR_GAP : 0);
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     g_object_set_data(G_OBJECT(area), scrolls, scrolled);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), scrolling.sideways, GTK_POLICY_AUTOMATIC);
-    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), !scrolling.shows_bar);
     gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), true);
     gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
     gtk_container_add(GTK_CONTAINER(scrolled), contents);
+    set_bars(GTK_SCROLLED_WINDOW(scrolled), scrolling);
     if (scrolling.sideways != GTK_POLICY_NEVER) {
         const auto mapped = [](GtkWidget *scrolled) { // the keyboard's field is often chosen right after this
             g_idle_add_full(G_PRIORITY_HIGH_IDLE, scroll_to_start, g_object_ref(scrolled), g_object_unref);
@@ -117,13 +121,13 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
     gtk_box_reorder_child(area, scrolled, 0);
 }
 
-// Also of what had room when it was shown.
-static void let_bars_be_seen(GtkWidget *widget, gpointer)
+// Of all that scrolls since the dialog was shown.
+static void change_bars(GtkWidget *widget, gpointer scrolling)
 {
     if (void *scrolled = g_object_get_data(G_OBJECT(widget), scrolls))
-        gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), false);
+        set_bars(GTK_SCROLLED_WINDOW(scrolled), *static_cast<Scrolling *>(scrolling));
     if (GTK_IS_CONTAINER(widget))
-        gtk_container_foreach(GTK_CONTAINER(widget), let_bars_be_seen, nullptr);
+        gtk_container_foreach(GTK_CONTAINER(widget), change_bars, scrolling);
 }
 
 // The tabs stay in sight.
@@ -243,10 +247,14 @@ static void fit_again(GtkWindow *dialog, const Fit &before)
     if (GTK_IS_FILE_CHOOSER(dialog))
         fit_chooser_to(window, room);
     dialog_fit_screen(dialog);
-    if (wanted.height > room.height - above)
-        let_bars_be_seen(window, nullptr);
     GtkRequisition least;
-    gtk_widget_get_preferred_size(window, &least, nullptr);
+    for (const GtkPolicyType sideways : {GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC}) {
+        Scrolling scrolling = {sideways, wanted.height > room.height - above};
+        change_bars(window, &scrolling);
+        gtk_widget_get_preferred_size(window, &least, nullptr);
+        if (least.width + beside <= room.width)
+            break;
+    }
     const Size given = {std::max(std::min(wanted.width, room.width - beside), least.width),
                         std::max(std::min(wanted.height, room.height - above), least.height)};
     remember_fit(dialog, {room, wanted, given});
