@@ -1,6 +1,5 @@
 #include "dialogs/header_footer_choice.h"
 
-#include "base/seen_text.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_layout.h"
 
@@ -39,22 +38,9 @@ static gboolean draw_sample(GtkWidget *area, cairo_t *cr, const HeaderFooterChoi
     info.sheet = choice->sheet;
     info.page = 1;
     info.pages = 99;
-    const Ref layout(gtk_widget_create_pango_layout(area, nullptr));
     const Owned<PangoFontDescription, pango_font_description_free> font(pango_font_description_from_string("Albany 8"));
-    pango_layout_set_font_description(layout.get(), font.get());
-    const struct {
-        const std::string &format;
-        double place; // of what the text leaves free
-    } parts[] = {{choice->hf.left_format, 0}, {choice->hf.middle_format, 0.5}, {choice->hf.right_format, 1}};
-    for (const auto &[format, place] : parts) {
-        const std::string text = hf_format_render(format.c_str(), &info);
-        const std::string_view seen = text_that_can_be_seen(text);
-        pango_layout_set_text(layout.get(), seen.data(), int(seen.size()));
-        int width, height;
-        pango_layout_get_pixel_size(layout.get(), &width, &height);
-        cairo_move_to(cr, 5 + (sample_width - 10 - width) * place, (choice->is_header ? 15 : 35) - height / 2);
-        pango_cairo_show_layout(cr, layout.get());
-    }
+    hf_draw(cr, gtk_widget_get_pango_context(area), font.get(), choice->hf, info, 5, sample_width - 10,
+            choice->is_header ? 15 : 35, 0.5);
     return false;
 }
 
@@ -104,6 +90,9 @@ void HeaderFooterChoice::begin(const PrintHF &format, bool header, const Sheet *
     sheet = its_sheet;
     menu = GTK_COMBO_BOX_TEXT(its_menu);
     sample = area;
+    const Owned<GList, g_list_free> cells(gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(menu)));
+    g_object_set(cells->data, "ellipsize", PANGO_ELLIPSIZE_END,
+                 nullptr); // what people write may be longer than the screen
     gtk_widget_set_size_request(sample, sample_width + 2, sample_height + 2);
     gtk_widget_add_events(sample, GDK_BUTTON_PRESS_MASK);
     g_signal_connect(sample, "draw", G_CALLBACK(draw_sample), this);

@@ -1,5 +1,6 @@
 #include "print/header_footer.h"
 
+#include "base/seen_text.h"
 #include "base/text.h"
 #include "core/format/format.h"
 #include "core/format/format_render.h"
@@ -12,6 +13,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <array>
 #include <ctime>
 #include <string_view>
 
@@ -92,6 +94,58 @@ std::string hf_format_render(const char *format, const HFRenderInfo *hfi)
         rest.remove_prefix(end + 1);
     }
     return text.append(rest);
+}
+
+// ---- Drawing
+
+// How wide the left, the middle and the right text may be, so that none stands on another. Where one is short, the others have
+// more room.
+static std::array<double, 3> shares(const std::array<double, 3> &widths, double whole)
+{
+    constexpr double gap = 6;
+    const auto [left, middle, right] = widths;
+    if (middle > 0) {
+        const double own = std::min(middle, std::max(whole / 3, whole - 2 * (std::max(left, right) + gap)));
+        return {(whole - own) / 2 - gap, own, (whole - own) / 2 - gap};
+    }
+    const auto beside = [&](double other) { return other > 0 ? std::max(whole / 2, whole - other) - gap / 2 : whole; };
+    return {beside(right), 0, beside(left)};
+}
+
+void hf_draw(cairo_t *cr, PangoContext *context, const PangoFontDescription *font, const PrintHF &hf,
+             const HFRenderInfo &info, double x, double width, double y, double above)
+{
+    std::array<Ref<PangoLayout>, 3> layouts; // from the left
+    std::array<double, 3> widths = {};
+    const auto size_of = [](PangoLayout *layout) {
+        int text_width, text_height;
+        pango_layout_get_size(layout, &text_width, &text_height);
+        return std::pair(double(text_width) / PANGO_SCALE, double(text_height) / PANGO_SCALE);
+    };
+    for (int i = 0; i < 3; ++i) {
+        const std::string &format = i == 0 ? hf.left_format : i == 1 ? hf.middle_format : hf.right_format;
+        const std::string whole_text = hf_format_render(format.c_str(), &info);
+        const std::string_view text = text_that_can_be_seen(whole_text);
+        if (text.empty())
+            continue;
+        layouts[i] = Ref(pango_layout_new(context));
+        pango_layout_set_font_description(layouts[i].get(), font);
+        pango_layout_set_text(layouts[i].get(), text.data(), int(text.size()));
+        widths[i] = size_of(layouts[i].get()).first;
+    }
+    const std::array<double, 3> room = shares(widths, width);
+    for (int i = 0; i < 3; ++i) {
+        PangoLayout *layout = layouts[i].get();
+        if (!layout)
+            continue;
+        if (widths[i] > room[i]) {
+            pango_layout_set_width(layout, int(std::max(room[i], 0.0) * PANGO_SCALE));
+            pango_layout_set_ellipsize(layout, PANGO_ELLIPSIZE_END);
+        }
+        const auto [text_width, text_height] = size_of(layout);
+        cairo_move_to(cr, x + (width - text_width) * i / 2, y - text_height * above);
+        pango_cairo_show_layout(cr, layout);
+    }
 }
 
 // ---- The known ones

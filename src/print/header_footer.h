@@ -9,6 +9,8 @@
 #include "core/sheet/print_info.h"
 #include "core/value/value.h"
 
+#include <pango/pangocairo.h>
+
 #include <deque>
 
 // What the codes refer to. One record serves a whole job, so that all its pages show the same time.
@@ -20,6 +22,9 @@ struct HFRenderInfo {
 
 HFRenderInfo hf_render_info_new(); // at this moment
 std::string hf_format_render(const char *format, const HFRenderInfo *hfi);
+// The three texts beside each other from `x` on: none stands on another. `above`: how much of their height is above `y`, from 0 to 1.
+void hf_draw(cairo_t *cr, PangoContext *context, const PangoFontDescription *font, const PrintHF &hf,
+             const HFRenderInfo &info, double x, double width, double y, double above);
 
 // The known ones: those that everybody has, then the user's own, the latest last.
 const std::deque<PrintHF> &hf_formats();

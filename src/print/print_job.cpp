@@ -1,6 +1,5 @@
 #include "print/print_job.h"
 
-#include "base/seen_text.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -10,7 +9,6 @@
 #include "print/print_cells.h"
 
 #include <algorithm>
-#include <array>
 #include <cairo-pdf.h>
 #include <glib/gi18n-lib.h>
 
@@ -89,20 +87,6 @@ void PagePrinter::outline(double x, double y, double width, double height, const
 
 // ---- Headers and footers
 
-// How wide the left, the middle and the right text may be, so that none stands on another. Where one is short, the others have
-// more room.
-static std::array<double, 3> shares(const std::array<double, 3> &widths, double whole)
-{
-    constexpr double gap = 6;
-    const auto [left, middle, right] = widths;
-    if (middle > 0) {
-        const double own = std::min(middle, std::max(whole / 3, whole - 2 * (std::max(left, right) + gap)));
-        return {(whole - own) / 2 - gap, own, (whole - own) / 2 - gap};
-    }
-    const auto beside = [&](double other) { return other > 0 ? std::max(whole / 2, whole - other) - gap / 2 : whole; };
-    return {beside(right), 0, beside(left)};
-}
-
 // The texts stand in the band between their own margin and that of the cells.
 void PagePrinter::band(const PrintHF &hf, bool is_header)
 {
@@ -125,38 +109,8 @@ void PagePrinter::band(const PrintHF &hf, bool is_header)
                                         prefs.printsetup_hf_font_size, 1, prefs.printsetup_hf_font_bold,
                                         prefs.printsetup_hf_font_italic));
     const Ref<PangoContext> context = print_pango_context(cr, 1);
-    std::array<Ref<PangoLayout>, 3> layouts; // from the left
-    std::array<double, 3> widths = {};
-    const auto size_of = [](PangoLayout *layout) {
-        int text_width, text_height;
-        pango_layout_get_size(layout, &text_width, &text_height);
-        return std::pair(double(text_width) / PANGO_SCALE, double(text_height) / PANGO_SCALE);
-    };
-    for (int i = 0; i < 3; ++i) {
-        const std::string &format = i == 0 ? hf.left_format : i == 1 ? hf.middle_format : hf.right_format;
-        const std::string whole_text = hf_format_render(format.c_str(), &render_info);
-        const std::string_view text = text_that_can_be_seen(whole_text);
-        if (text.empty())
-            continue;
-        layouts[i] = Ref(pango_layout_new(context.get()));
-        pango_layout_set_font_description(layouts[i].get(), font->font_descr);
-        pango_layout_set_text(layouts[i].get(), text.data(), int(text.size()));
-        widths[i] = size_of(layouts[i].get()).first;
-    }
-    const std::array<double, 3> room = shares(widths, printable_width(job));
-    for (int i = 0; i < 3; ++i) {
-        PangoLayout *layout = layouts[i].get();
-        if (!layout)
-            continue;
-        if (widths[i] > room[i]) {
-            pango_layout_set_width(layout, int(std::max(room[i], 0.0) * PANGO_SCALE));
-            pango_layout_set_ellipsize(layout, PANGO_ELLIPSIZE_END);
-        }
-        const auto [text_width, text_height] = size_of(layout);
-        cairo_move_to(cr, margins.left + (printable_width(job) - text_width) * i / 2,
-                      is_header ? edge : job->height - edge - text_height);
-        pango_cairo_show_layout(cr, layout);
-    }
+    hf_draw(cr, context.get(), font->font_descr, hf, render_info, margins.left, printable_width(job),
+            is_header ? edge : job->height - edge, is_header ? 0 : 1);
     cairo_restore(cr);
 }
 
