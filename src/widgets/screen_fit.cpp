@@ -77,6 +77,18 @@ static gboolean scroll_to_start(void *data)
     return false;
 }
 
+// The keyboard on the screen comes up for the field that is typed into.
+static void keep_focus_in_sight(GtkWidget *scrolled)
+{
+    GtkWidget *window = gtk_widget_get_toplevel(scrolled), *contents = gtk_bin_get_child(GTK_BIN(scrolled));
+    GtkWidget *focus = GTK_IS_WINDOW(window) ? gtk_window_get_focus(GTK_WINDOW(window)) : nullptr;
+    int top;
+    if (focus && gtk_widget_is_ancestor(focus, contents) &&
+        gtk_widget_translate_coordinates(focus, gtk_bin_get_child(GTK_BIN(contents)), 0, 0, nullptr, &top))
+        gtk_adjustment_clamp_page(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)), top,
+                                  top + gtk_widget_get_allocated_height(focus));
+}
+
 static void set_bars(GtkScrolledWindow *scrolled, const Scrolling &scrolling)
 {
     gtk_scrolled_window_set_policy(scrolled, scrolling.sideways, GTK_POLICY_AUTOMATIC);
@@ -109,6 +121,8 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
     gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
     gtk_container_add(GTK_CONTAINER(scrolled), contents);
     set_bars(GTK_SCROLLED_WINDOW(scrolled), scrolling);
+    g_signal_connect_object(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)), "notify::page-size",
+                            G_CALLBACK(keep_focus_in_sight), scrolled, G_CONNECT_SWAPPED);
     if (scrolling.sideways != GTK_POLICY_NEVER) {
         const auto mapped = [](GtkWidget *scrolled) { // the keyboard's field is often chosen right after this
             g_idle_add_full(G_PRIORITY_HIGH_IDLE, scroll_to_start, g_object_ref(scrolled), g_object_unref);
