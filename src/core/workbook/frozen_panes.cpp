@@ -27,6 +27,9 @@ void frozen_panes_restore(const Sheet *sheet, const FrozenPanesList &panes)
         const bool was_frozen = saved->unfrozen.col >= 0;
         sv_freeze_panes(sv, was_frozen ? &saved->frozen : nullptr, was_frozen ? &saved->unfrozen : nullptr);
     }
+    const auto frozen = std::ranges::find_if(panes, [](const FrozenPanes &saved) { return saved.unfrozen.col >= 0; });
+    if (frozen != panes.end() && !sheet->sheet_views.empty() && std::ranges::none_of(sheet->sheet_views, sv_is_frozen))
+        sv_freeze_panes(sheet->sheet_views.front(), &frozen->frozen, &frozen->unfrozen);
 }
 
 CellPos cell_in_reach(const SheetView *sv, CellPos pos)

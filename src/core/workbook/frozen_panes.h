@@ -17,6 +17,7 @@ struct FrozenPanes {
 using FrozenPanesList = std::vector<FrozenPanes>;
 
 FrozenPanesList frozen_panes_save(const Sheet *sheet);
+// Where nothing is frozen any more because a view has gone, another one takes its panes over: they belong to the file.
 void frozen_panes_restore(const Sheet *sheet, const FrozenPanesList &panes);
 
 // Where the cursor stops on its way to `pos`: what stands before the frozen columns and rows is out of sight, and nobody can

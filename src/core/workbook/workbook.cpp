@@ -8,6 +8,7 @@
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
+#include "core/workbook/frozen_panes.h"
 #include "core/workbook/recent_files.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_list.h"
@@ -381,7 +382,9 @@ void workbook_detach_view(WorkbookView *wbv)
     for (Sheet *sheet : wbv->wb->sheets)
         if (SheetView *sv = sheet_get_view(sheet, wbv)) {
             qdl_app_clipboard_leave_view(sv);
+            const FrozenPanesList panes = frozen_panes_save(sheet);
             sheet_detach_view(sv);
+            frozen_panes_restore(sheet, panes);
             g_object_unref(sv);
         }
     std::erase(wbv->wb->wb_views, wbv);

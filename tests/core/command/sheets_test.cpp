@@ -211,6 +211,8 @@ TEST(ReorganizeSheets, FreezesThePanesOfEachWindowAgain)
     EXPECT_EQ(sheet_get_view(book.sheet("A"), second)->unfrozen_top_left, below);
     EXPECT_FALSE(sv_is_frozen(sheet_get_view(book.sheet("A"), book.wbv)));
     EXPECT_EQ(sheet_get_view(book.sheet("A"), book.wbv)->selections, std::vector{area("C3:D4")});
+    g_object_unref(second); // its window was closed
+    EXPECT_EQ(sheet_get_view(book.sheet("A"), book.wbv)->unfrozen_top_left, below);
 }
 
 TEST(CloneSheet, KeepsTheHeadingsInSight)
