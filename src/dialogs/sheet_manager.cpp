@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <unordered_map>
 
 // ---- Rows
 
@@ -102,7 +103,8 @@ namespace
 // The list's rows are shown from `rows`, which moves with them.
 struct SheetManager : WindowDialog {
     std::vector<SheetRow> rows;
-    std::vector<Sheet *> order; // of the workbook, as it was last seen
+    std::unordered_map<const Sheet *, SheetRow> seen; // how each sheet was when it was last looked at
+    std::vector<Sheet *> order;                       // of the workbook, at that time
     OvComboColor *tab_color = nullptr, *text_color = nullptr;
     bool colors_loaded = false;
     bool updating = false; // the dialog itself changes its fields
@@ -115,6 +117,8 @@ struct SheetManager : WindowDialog {
     void add();
     void remove();
     void accept();
+    SheetRow look_at(Sheet *sheet) { return seen[sheet] = sheet_row(sheet); }
+    bool look_again();
     void follow_sheets();
     void rows_were_dragged();
 
@@ -309,17 +313,41 @@ static void come_and_go(std::vector<Entry> &list, const std::vector<Sheet *> &no
         }
 }
 
+// What nobody has changed in a row follows its sheet. False when there was nothing to follow.
+bool SheetManager::look_again()
+{
+    bool any = false;
+    for (SheetRow &row : rows) {
+        if (!row.sheet || !IS_SHEET(row.sheet))
+            continue;
+        const SheetRow before = seen[row.sheet], now = look_at(row.sheet);
+        const auto follow = [&](auto member) {
+            if (before.*member == now.*member)
+                return;
+            any = true;
+            if (row.*member == before.*member)
+                row.*member = now.*member;
+        };
+        follow(&SheetRow::name);
+        follow(&SheetRow::is_locked);
+        follow(&SheetRow::is_visible);
+        follow(&SheetRow::tab_color);
+        follow(&SheetRow::text_color);
+    }
+    return any;
+}
+
 void SheetManager::follow_sheets()
 {
     following.stop();
     const std::vector<Sheet *> &now = wb_control_workbook(wbcg)->sheets;
-    if (order == now)
+    if (!look_again() && order == now)
         return;
     const int row = selected();
     const bool is_new = row >= 0 && !rows[size_t(row)].sheet;
     const std::string new_name = is_new ? rows[size_t(row)].new_name : "";
     come_and_go(order, now, std::identity(), std::identity());
-    come_and_go(rows, now, &SheetRow::sheet, sheet_row);
+    come_and_go(rows, now, &SheetRow::sheet, [this](Sheet *sheet) { return look_at(sheet); });
 
     std::vector<Sheet *> shown;
     for (const SheetRow &row : rows)
@@ -421,7 +449,7 @@ void dialog_sheet_order(WorkbookControlGUI *wbcg)
     Workbook *wb = wb_control_workbook(wbcg);
     manager->order = wb->sheets;
     for (Sheet *sheet : wb->sheets)
-        manager->rows.push_back(sheet_row(sheet));
+        manager->rows.push_back(manager->look_at(sheet));
     manager->tab_color = add_color<&SheetRow::tab_color>(manager, "quadrel-fill-color-symbolic", "back_color_group",
                                                          _("Color of the tab"));
     manager->text_color = add_color<&SheetRow::text_color>(manager, "quadrel-font-color-symbolic", "fore_color_group",
@@ -447,6 +475,8 @@ void dialog_sheet_order(WorkbookControlGUI *wbcg)
     manager->order_changed = Connection(wb, "sheet_order_changed", G_CALLBACK(changing), manager);
     manager->sheet_added = Connection(wb, "sheet_added", G_CALLBACK(changed), manager);
     manager->sheet_deleted = Connection(wb, "sheet_deleted", G_CALLBACK(changed), manager);
+    // Nobody tells of a sheet that is renamed, hidden, locked or coloured.
+    manager->on<&SheetManager::follow_sheets>(manager->dialog, "notify::is-active");
     manager->set_shown("duplicate_button", false); // there is nothing that it could do
     dialog_guard(manager->window(), [manager] {
         SheetReorganisation change;

@@ -279,9 +279,11 @@ TEST_F(DialogTest, SheetManagerFollowsWhatIsDoneWithTheTabs)
     dialog_sheet_order(window.wbcg);
     const OpenDialog again(window, "sheet-order-dialog");
     command_undo(window.wbcg);
+    window.book.sheet("Two")->is_protected = true; // in another window
     const size_t steps = wb->undo_commands.size();
     again.press("ok_button"); // nobody has changed anything in it
     EXPECT_EQ(wb->undo_commands.size(), steps);
+    EXPECT_TRUE(window.book.sheet("Two")->is_protected);
 }
 
 // Closing the window asks first, and may take it along.
