@@ -159,8 +159,6 @@ static void free_text(xmlChar *text)
 void ovg_guru_guard(GtkWidget *guru)
 {
     auto *state = static_cast<GuruState *>(g_object_get_data(G_OBJECT(guru), "state"));
-    if (!state->editing)
-        return;
     const auto text = [state] {
         const Owned<xmlDoc, xmlFreeDoc> doc(xmlNewDoc(nullptr));
         xmlDocSetRootElement(doc.get(), ovg_object_write_xml(state->graph.get(), doc.get()));
@@ -171,6 +169,7 @@ void ovg_guru_guard(GtkWidget *guru)
         return std::string(reinterpret_cast<const char *>(written), size_t(length));
     };
     dialog_guard(GTK_WINDOW(guru), [state, text, before = text()] {
-        return !ovg_data_allocator_finish(state->dalloc, state->tree->editor_place) || text() != before;
+        return (state->tree && !ovg_data_allocator_finish(state->dalloc, state->tree->editor_place)) ||
+               text() != before;
     });
 }

@@ -17,6 +17,5 @@
 GtkWidget *ovg_guru(OvgGraph *graph, OvgDataAllocator *dalloc, QdlCmdContext *cc, GtkWindow *toplevel,
                     std::function<void(OvgGraph *graph)> done);
 OvgGraph *ovg_guru_get_graph(GtkWidget *guru); // the one that it makes or changes, until the dialog is destroyed
-// What is changed from now on is something to lose. Not in a new chart, which waits for its place once it is accepted: closing the
-// window behind couldn't take it along.
+// What is changed from now on is something to lose.
 void ovg_guru_guard(GtkWidget *guru);

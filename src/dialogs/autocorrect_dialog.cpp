@@ -2,6 +2,7 @@
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "widgets/tree_rows.h"
+#include "widgets/unaccepted.h"
 
 #include <algorithm>
 
@@ -115,4 +116,5 @@ void dialog_autocorrect(WorkbookControlGUI *wbcg)
     dialog->clicked<&Dialog::apply>("apply_button");
     dialog->clicked<&Dialog::accept>("ok_button");
     dialog->show();
+    dialog_guard_fields(dialog->window());
 }

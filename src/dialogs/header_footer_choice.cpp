@@ -2,6 +2,7 @@
 
 #include "widgets/dialog.h"
 #include "widgets/dialog_layout.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -171,6 +172,7 @@ void HeaderFooterChoice::edit()
     g_signal_connect_swapped(writing->widget("cancel_button"), "clicked", G_CALLBACK(gtk_widget_destroy), window);
     g_signal_connect_swapped(window, "destroy", G_CALLBACK(closed), writing);
     quadrel_init_help_button(writing->widget("help_button"), "sect-printing-setup");
+    dialog_guard(window, [writing] { return bool(gtk_widget_get_sensitive(writing->widget("ok_button"))); });
     quadrel_non_modal_dialog(GTK_WINDOW(gtk_widget_get_toplevel(sample)), window);
     gtk_widget_show_all(editor.get());
     gtk_widget_grab_focus(writing->widget("left-format"));

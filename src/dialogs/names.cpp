@@ -23,6 +23,7 @@ struct NamesDialog : WindowDialog {
     std::vector<QdlNamedExpr *> names; // as they are listed; not owned, and another window may remove them
     std::vector<std::string> texts;    // of these
     QdlNamedExpr *current = nullptr;   // the selected one, or null
+    std::string shown_expression;      // of that
     bool updating = false;             // the dialog itself changes its fields
 
     ~NamesDialog() override;
@@ -110,6 +111,7 @@ void NamesDialog::select_row()
     updating = true;
     gtk_entry_set_text(GTK_ENTRY(widget("name")), current->name.c_str());
     qdl_expr_entry_load_from_text(expression, expr_name_as_string(current, &pp, qdl_expr_conventions_default).c_str());
+    shown_expression = qdl_expr_entry_get_text(expression);
     set_active(current->pos.sheet ? "sheet_scope" : "workbook_scope", true);
     updating = false;
     text_changed();
@@ -229,9 +231,10 @@ void dialog_define_names(WorkbookControlGUI *wbcg)
     dialog->clicked<&NamesDialog::remove>("delete_button");
     dialog->clicked<&NamesDialog::accept>("ok_button");
     gtk_widget_grab_focus(dialog->widget("name")); // first: the list would take it, and select a name
-    // With both, a name can be made.
+    // With both, a name can be made or changed.
     dialog_guard(dialog->window(), [dialog] {
-        return !dialog->current && *dialog->text("name") && !qdl_expr_entry_is_blank(dialog->expression);
+        return *dialog->text("name") && !qdl_expr_entry_is_blank(dialog->expression) &&
+               (!dialog->current || qdl_expr_entry_get_text(dialog->expression) != dialog->shown_expression);
     });
     dialog->show();
 }

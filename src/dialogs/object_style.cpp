@@ -7,6 +7,7 @@
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "widgets/fields.h"
+#include "widgets/unaccepted.h"
 
 namespace
 {
@@ -16,6 +17,8 @@ struct ObjectStyleDialog : WindowDialog {
     Ref<OvgStyle> orig_style; // as it was at first; null once the change is accepted
     OwnedText orig_text;      // null for all but labels
     Connection object_left;   // its sheet
+    Connection object_changed;
+    bool has_changes = false;
 
     ~ObjectStyleDialog() override;
     void show_text();
@@ -83,4 +86,8 @@ void dialog_so_styled(WorkbookControlGUI *wbcg, SheetObject *so, OvgStyle *style
     dialog->show_text();
     dialog->clicked<&ObjectStyleDialog::accept>("ok_button");
     dialog->show();
+    dialog->object_changed =
+        Connection(so, "notify", G_CALLBACK(+[](ObjectStyleDialog *dialog) { dialog->has_changes = true; }), dialog,
+                   G_CONNECT_SWAPPED);
+    dialog_guard(dialog->window(), [dialog] { return dialog->has_changes; });
 }

@@ -4,7 +4,9 @@
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "gui/file_dialogs.h"
+#include "gui/grid_objects.h"
 #include "gui/keyboard.h"
+#include "objects/graph_object.h"
 #include "widgets/dialog.h"
 #include "widgets/unaccepted.h"
 
@@ -100,7 +102,18 @@ struct Ending {
                 return dialog;
         return nullptr;
     }
-    bool loses_something() const { return (!is_shown_elsewhere && workbook_is_dirty(wb)) || unfinished_dialog(); }
+    // The grid on which a new chart waits for its place; or null. Other objects are quickly chosen again.
+    SheetControlGUI *with_new_chart() const
+    {
+        for (const WorkbookControlGUI *wbcg : windows)
+            if (SheetControlGUI *scg = wbcg_cur_scg(wbcg); scg && IS_SHEET_OBJECT_GRAPH(scg->new_object.get()))
+                return scg;
+        return nullptr;
+    }
+    bool loses_something() const
+    {
+        return (!is_shown_elsewhere && workbook_is_dirty(wb)) || unfinished_dialog() || with_new_chart();
+    }
 };
 } // namespace
 
@@ -109,7 +122,14 @@ static bool finish_dialogs(const Ending &ending)
 {
     while (GtkWindow *dialog = ending.unfinished_dialog()) {
         dialog_accept(dialog);
-        if (ending.unfinished_dialog() == dialog)
+        if (ending.unfinished_dialog() == dialog) {
+            gtk_window_present(dialog);
+            return false;
+        }
+    }
+    while (SheetControlGUI *scg = ending.with_new_chart()) {
+        scg_place_new_object(scg);
+        if (ending.with_new_chart() == scg)
             return false;
     }
     return true;
@@ -131,7 +151,7 @@ static bool may_end(const Ending &ending, WorkbookControlGUI *wbcg, const Occasi
         case GTK_RESPONSE_YES:
             if (!finish_dialogs(ending))
                 return false;
-            if (ending.is_shown_elsewhere)
+            if (!ending.loses_something())
                 return true;
             if (gui_file_save(wbcg, ending.wb->wb_views.front(), SAVE_BEFORE_CLOSING)) {
                 for_all = answer == RESPONSE_SAVE_ALL ? answer : 0;
@@ -174,8 +194,7 @@ static bool all_may_go(const std::vector<WorkbookControlGUI *> &windows, const O
         });
         endings.push_back({wb, {wbcg}, stays});
     }
-    std::erase_if(endings,
-                  [](const Ending &ending) { return ending.is_shown_elsewhere && !ending.unfinished_dialog(); });
+    std::erase_if(endings, [](const Ending &ending) { return ending.is_shown_elsewhere && !ending.loses_something(); });
     int for_all = 0;
     return std::ranges::all_of(endings, [&](const Ending &ending) {
         return may_end(ending, asker ? asker : ending.windows.front(), occasion, &ending != &endings.back(), for_all);

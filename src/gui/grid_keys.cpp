@@ -72,21 +72,6 @@ static bool select_neighbour(SheetControlGUI *scg, bool back)
     return false;
 }
 
-// At the cursor, as a click there would.
-static void place_new_object(SheetControlGUI *scg)
-{
-    const QdlCanvas *gcanvas = scg_pane(scg, 0);
-    const CellPos &cursor = scg->view->edit_pos;
-    GdkEventButton press = {};
-    press.type = GDK_BUTTON_PRESS;
-    press.button = 1;
-    press.x = (scg_colrow_distance_get(scg, true, 0, cursor.col) + 1) / gcanvas->pixels_per_unit; // behind the line
-    press.y = (scg_colrow_distance_get(scg, false, 0, cursor.row) + 1) / gcanvas->pixels_per_unit;
-    qdl_pane_object_place(gcanvas->pane, &press);
-    if (gcanvas->pane->drag.button != 0)
-        object_drag_end(gcanvas->pane, press.time);
-}
-
 static bool object_key(SheetControlGUI *scg, guint key, unsigned state)
 {
     const bool control = state & GDK_CONTROL_MASK, alt = state & GDK_MOD1_MASK;
@@ -113,7 +98,7 @@ static bool object_key(SheetControlGUI *scg, guint key, unsigned state)
     }
     case GDK_KEY_Return:
         if (scg->new_object)
-            place_new_object(scg);
+            scg_place_new_object(scg);
         else if (scg->selected_objects.size() == 1)
             object_configure(scg, scg->selected_objects.begin()->first);
         return true;

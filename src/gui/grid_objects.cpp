@@ -191,6 +191,20 @@ void qdl_pane_object_place(QdlPane *pane, const GdkEventButton *event)
     qdl_pane_object_start_resize(pane, event, so.get(), HANDLE_BOTTOM_RIGHT, true);
 }
 
+void scg_place_new_object(SheetControlGUI *scg)
+{
+    const QdlCanvas *gcanvas = scg_pane(scg, 0);
+    const CellPos &cursor = scg->view->edit_pos;
+    GdkEventButton press = {};
+    press.type = GDK_BUTTON_PRESS;
+    press.button = 1;
+    press.x = (scg_colrow_distance_get(scg, true, 0, cursor.col) + 1) / gcanvas->pixels_per_unit; // behind the line
+    press.y = (scg_colrow_distance_get(scg, false, 0, cursor.row) + 1) / gcanvas->pixels_per_unit;
+    qdl_pane_object_place(gcanvas->pane, &press);
+    if (gcanvas->pane->drag.button != 0)
+        object_drag_end(gcanvas->pane, press.time);
+}
+
 // ---- Presses on an object
 
 static void object_pressed(QdlPane *pane, SheetObject *so, const GdkEventButton *event)

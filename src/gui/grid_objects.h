@@ -9,6 +9,7 @@ void scg_mode_edit(SheetControlGUI *scg);     // back to cells; a dialog on the 
 void scg_leave_objects(SheetControlGUI *scg); // the same, but the dialog stays
 // The next press places the object. Takes over the reference.
 void scg_mode_create_object(SheetControlGUI *scg, SheetObject *so);
+void scg_place_new_object(SheetControlGUI *scg); // or it gets its place at the cursor, as by a click there
 void scg_set_display_cursor(SheetControlGUI *scg);
 
 void scg_object_select(SheetControlGUI *scg, SheetObject *so);

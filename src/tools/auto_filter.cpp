@@ -12,6 +12,7 @@
 #include "tools/tools.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -186,4 +187,5 @@ void dialog_auto_filter(WorkbookControlGUI *wbcg, QdlFilter *filter, int index, 
     dialog->field = filter->fields[size_t(index)];
     (is_expr ? show_expression : show_count)(dialog, current);
     dialog->show();
+    dialog_guard_fields(dialog->window());
 }

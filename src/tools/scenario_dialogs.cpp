@@ -12,6 +12,7 @@
 #include "tools/tools.h"
 #include "widgets/dialog.h"
 #include "widgets/tree_rows.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -74,6 +75,7 @@ void dialog_scenario_add(WorkbookControlGUI *wbcg)
     dao_append_date(comment);
     quadrel_textview_set_text(GTK_TEXT_VIEW(dialog->widget("comment_view")), comment.c_str());
     dialog->tool_load_selection(true);
+    dialog_guard_fields(dialog->window());
 }
 
 // ---- Showing, comparing and deleting them
@@ -101,6 +103,11 @@ struct ScenariosDialog : ToolDialogState {
     OwnedRegion take_replaced() { return replaced ? std::exchange(replaced, {})->take() : nullptr; }
     void put_back() { scenario_show(nullptr, take_replaced()); }
     void remove_reports();
+    bool has_changes() const
+    {
+        return replaced || !new_report_sheets.empty() ||
+               std::ranges::any_of(sheet->scenarios, &Scenario::marked_deleted);
+    }
 };
 } // namespace
 
@@ -215,5 +222,6 @@ void dialog_scenarios(WorkbookControlGUI *wbcg)
     dialog->clicked<&ScenariosDialog::remove>("delete_button");
     dialog->clicked<&ScenariosDialog::summarise>("summary_button");
     dialog->selection_changed();
+    dialog_guard(dialog->window(), [dialog] { return dialog->has_changes(); });
     dialog->show();
 }

@@ -15,6 +15,7 @@
 #include "tools/tools.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
+#include "widgets/unaccepted.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -62,6 +63,11 @@ struct SolverDialog : WindowDialog {
     void store_constraint(GtkTreeIter *iter);
     bool read_parameters();
     void read_options();
+    void keep_model();
+    void guard_model()
+    {
+        dialog_guard_fields(window(), [this] { keep_model(); });
+    }
     void report(const SolverResults &results, const std::string &error);
     void put_back(const std::vector<OwnedRegion> &contents);
 };
@@ -275,12 +281,31 @@ bool SolverDialog::read_parameters()
     return !cmd_check_range_locked(sheet, &cells->range, wbcg);
 }
 
+// As far as it can be read, for another time.
+void SolverDialog::keep_model()
+{
+    SolverParameters &params = *sheet->solver_parameters;
+    const auto here = [&](QdlExprEntry *entry) {
+        std::optional<GlobalRange> cells = entry_range(entry, sheet);
+        return cells && cells->sheet && cells->sheet != sheet ? std::nullopt : cells;
+    };
+    if (const auto cells = here(inputs))
+        params.input_entry_str = range_name(&cells->range);
+    if (const auto aim = here(target))
+        params.target_cell = aim->range.start;
+    read_options();
+    params.constraints = listed_constraints();
+    sheet_set_dirty(sheet, true);
+    close();
+}
+
 void SolverDialog::solve()
 {
     wbcg_set_entry(wbcg, nullptr);
     show_message(GTK_MESSAGE_INFO, "");
     if (!read_parameters())
         return;
+    guard_model();
     std::string error = _("Unknown error.");
     const std::optional<Range> cells = solver_input_range(sheet);
     OwnedRegion replaced(cellregion_save(sheet, &*cells));
@@ -445,5 +470,6 @@ void dialog_solver(WorkbookControlGUI *wbcg, Sheet *sheet)
     dialog->clicked<&SolverDialog::solve>("solve_button");
     gtk_widget_set_sensitive(dialog->widget("close_button"), false);
     dialog->show();
+    dialog->guard_model();
     qdl_expr_entry_grab_focus(dialog->target, true);
 }

@@ -5,6 +5,7 @@
 #include "dialogs/dialogs.h"
 #include "objects/drawing.h"
 #include "support/open_dialog.h"
+#include "widgets/unaccepted.h"
 
 // Each change is seen at once. Only OK keeps it, as one step that can be undone.
 TEST_F(DialogTest, StyleOfAnObjectIsKeptOrComesBack)
@@ -51,7 +52,9 @@ TEST_F(DialogTest, LabelsAreWrittenWhereTheyGetTheirLooks)
         dialog_so_styled(window.wbcg, so.get(), static_cast<SODrawing *>(so.get())->style.get(), ovg_style_new(),
                          "Label");
         const OpenDialog dialog(window, "qdl-so-styled-key");
+        EXPECT_FALSE(dialog_with_changes(wbcg_toplevel(window.wbcg)));
         gtk_text_buffer_set_text(gtk_text_view_get_buffer(GTK_TEXT_VIEW(dialog["text"])), "Pieces", -1);
+        EXPECT_TRUE(dialog_with_changes(wbcg_toplevel(window.wbcg)));
         dialog.press(button);
     };
     const auto text = [&] {

@@ -5,6 +5,8 @@
 #include "charts/chart.h"
 #include "charts/series.h"
 #include "core/command/cmd_insert_delete.h"
+#include "gui/closing.h"
+#include "gui/grid_objects.h"
 #include "objects/graph_object.h"
 #include "support/answer_next.h"
 #include "support/open_dialog.h"
@@ -142,6 +144,24 @@ TEST_F(ChartGuru, SaysWhatClosingTheWindowWouldLose)
     ASSERT_TRUE(guru);
     dialog_accept(guru);
     EXPECT_EQ(series().substr(0, 8), "Up there");
+}
+
+TEST_F(ChartGuru, PlacesItsChartWhenTheWindowCloses)
+{
+    OpenDialog("GraphGuru").press("button_cancel");
+    WorkbookControlGUI *other = workbook_control_gui_new(nullptr, window.book.wb); // where the workbook stays
+    sheet_object_graph_guru(window.wbcg, nullptr, [this](OvgGraph *graph) {
+        scg_mode_create_object(wbcg_cur_scg(window.wbcg), sheet_object_graph_new(graph));
+    });
+    EXPECT_FALSE(refused(wbcg_close_control(window.wbcg))); // nobody has changed anything
+    OpenDialog("GraphGuru").press("button_navigate");
+    choose_series();
+    type("(Name):", "Up there", false);
+    answer_next(GTK_RESPONSE_YES);
+    EXPECT_FALSE(refused(wbcg_close_control(window.wbcg)));
+    EXPECT_EQ(window.book.sheet()->sheet_objects.size(), 1u);
+    gtk_widget_destroy(other->toplevel);
+    window.settle();
 }
 
 TEST_F(ChartGuru, KeepsTheDataWhenTheTextIsNoReference)

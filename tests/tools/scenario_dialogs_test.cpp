@@ -6,6 +6,7 @@
 #include "support/open_dialog.h"
 #include "tools/scenario_summary.h"
 #include "tools/tools.h"
+#include "widgets/unaccepted.h"
 
 // Keeps what A1:A2 hold after typing into them.
 static void add_scenario(RealWindow &window, const char *a1, const char *a2, const char *name)
@@ -53,6 +54,7 @@ TEST_F(ScenarioDialogs, ANameIsUsedOnce)
         add_scenario(window, "1", "2", name);
         const OpenDialog dialog(window, "ScenarioAdd");
         EXPECT_EQ(scenarios.size(), 2u) << name;
+        EXPECT_TRUE(dialog_with_changes(wbcg_toplevel(window.wbcg)));
         dialog.press("cancel_button");
     }
 }

@@ -7,6 +7,7 @@
 #include "support/area.h"
 #include "support/open_dialog.h"
 #include "tools/tools.h"
+#include "widgets/unaccepted.h"
 
 #include <sstream>
 
@@ -312,4 +313,18 @@ TEST_F(DialogTest, SolverPutsBackWhatItReplaced)
         }
         EXPECT_EQ(snapshot(window.book.wb), before);
     }
+}
+
+TEST_F(DialogTest, SolverKeepsItsModelWhenTheWindowCloses)
+{
+    RealWindow window(product_mix);
+    dialog_solver(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "solver-dialog");
+    EXPECT_FALSE(dialog_with_changes(wbcg_toplevel(window.wbcg)));
+    add_constraint(dialog, "D1:D3", SOLVER_LE, "E1:E3");
+    ASSERT_TRUE(dialog_with_changes(wbcg_toplevel(window.wbcg)));
+    dialog_accept(GTK_WINDOW(dialog.dialog));
+    EXPECT_EQ(window.book.sheet()->solver_parameters->constraints.size(), 1u);
+    EXPECT_EQ(window.book.value("C1"), "7"); // it hasn't solved anything
+    EXPECT_TRUE(workbook_is_dirty(window.book.wb));
 }
