@@ -119,9 +119,10 @@ TEST(Window, GoesHomeWithWhatScrollsBesideFrozenCells)
 
 TEST(Window, TheKeysStopWhereFrozenCellsBegin)
 {
-    RealWindow window;
+    RealWindow window("Title");
     const CellPos from = {0, 7}, to = {1, 9}; // nobody can scroll to the rows above
     sv_freeze_panes(window.view(), &from, &to);
+    EXPECT_EQ(window.selection() + window.edit_line(), "$A$8");
     for (const auto &[key, modifiers] : {std::pair(GDK_KEY_Home, GDK_CONTROL_MASK),
                                          {GDK_KEY_Up, GdkModifierType(0)},
                                          {GDK_KEY_Return, GDK_SHIFT_MASK},

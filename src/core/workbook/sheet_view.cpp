@@ -10,6 +10,7 @@
 #include "core/sheet/sheet_update.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/clipboard.h"
+#include "core/workbook/frozen_panes.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/workbook_control.h"
@@ -353,6 +354,10 @@ void sv_freeze_panes(SheetView *sv, const CellPos *frozen, const CellPos *unfroz
             sv->frozen_top_left.row = sv->unfrozen_top_left.row = 0;
         sv->initial_top_left = {std::max(sv->initial_top_left.col, sv->unfrozen_top_left.col),
                                 std::max(sv->initial_top_left.row, sv->unfrozen_top_left.row)};
+        if (const CellPos pos = cell_in_reach(sv, sv->edit_pos_real); !(pos == sv->edit_pos_real)) {
+            sv_selection_reset(sv); // what is typed next would change a cell that nobody sees
+            sv_selection_add_pos(sv, pos.col, pos.row);
+        }
     } else {
         if (sv->frozen_top_left == nowhere && sv->unfrozen_top_left == nowhere)
             return;
@@ -360,6 +365,8 @@ void sv_freeze_panes(SheetView *sv, const CellPos *frozen, const CellPos *unfroz
         sv->frozen_top_left = sv->unfrozen_top_left = nowhere;
     }
     sv_each_control(sv, sv_init_control);
+    if (!sv->controls.empty()) // otherwise it may still be read from its file
+        sv_update(sv);
     if (sv->wbv)
         wb_view_each_control(sv->wbv,
                              [](WorkbookControl *wbc) { wb_control_menu_state_update(wbc, WBC_MENU_FREEZE_PANES); });
