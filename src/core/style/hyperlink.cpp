@@ -18,6 +18,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 // ---- Places in the workbook
@@ -52,6 +53,34 @@ static bool go_to_place(QdlHLink *lnk, WorkbookControl *wbc)
         wb_view_sheet_focus(wb_control_view(wbc), sheet);
     sv_update(wb_control_cur_sheet_view(wbc)); // what is edited next is the cell there
     return true;
+}
+
+void hlinks_follow_copy(const Sheet *source, Sheet *copy)
+{
+    std::vector<std::pair<Range, QdlHLink *>> shared;
+    sheet_style_each_piece(copy, nullptr, [&](const QdlStyle *style, const Range &piece) {
+        if (QdlHLink *link = mstyle_get_hlink(style); link && object_is_a(link, qdl_hlink_cur_wb_get_type()))
+            shared.emplace_back(piece, link);
+    });
+    std::unordered_map<const QdlHLink *, Ref<QdlHLink>> own; // null for those that lead elsewhere
+    for (const auto &[piece, link] : shared) {
+        const auto [known, is_new] = own.try_emplace(link);
+        GlobalRange place;
+        const OwnedValue range(is_new && link->target ? global_range_parse(copy, link->target->c_str()) : nullptr);
+        if (range && value_to_global_range(range.get(), &place)) {
+            const bool is_named = link->target->find('!') != std::string::npos;
+            if (!is_named || place.sheet == source) {
+                known->second = Ref(static_cast<QdlHLink *>(g_object_new(G_OBJECT_TYPE(link), nullptr)));
+                known->second->tip = link->tip;
+                known->second->target = OwnedText(global_range_name(is_named ? copy : nullptr, &place.range)).get();
+            }
+        }
+        if (!known->second)
+            continue;
+        QdlStyle *style = mstyle_new();
+        mstyle_set_hlink(style, static_cast<QdlHLink *>(g_object_ref(known->second.get())));
+        sheet_style_apply_range(copy, &piece, style);
+    }
 }
 
 CellLinks::CellLinks(const Workbook *wb)

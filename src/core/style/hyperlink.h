@@ -37,6 +37,9 @@ void qdl_hlink_set_tip(QdlHLink *lnk, const char *tip);
 
 QdlHLink *sheet_hlink_find(const Sheet *sheet, const CellPos *pos); // or null
 
+// Links on a copy of a sheet that lead to the copied cells lead to the copy's.
+void hlinks_follow_copy(const Sheet *source, Sheet *copy);
+
 // The links of a workbook to its own cells, each with where it leads now. Afterwards cells move, or sheets get other names, and
 // their targets are written anew.
 class CellLinks {

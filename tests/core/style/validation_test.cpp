@@ -328,4 +328,11 @@ TEST(Hyperlinks, FollowTheCellsToWhichTheyLead)
     for (int i = 0; i < 3; ++i)
         command_undo(book.wbc);
     EXPECT_EQ(targets(), "March!A3 A2:A3");
+
+    // Each copy of a sheet has its own.
+    (void)cmd_clone_sheet(book.wbc, book.sheet());
+    (void)cmd_insert_rows(book.wbc, book.wb->sheets[1], 0, 1);
+    const CellPos b2 = {1, 1};
+    EXPECT_STREQ(qdl_hlink_get_target(sheet_hlink_find(book.wb->sheets[1], &b2)), "A3:A4");
+    EXPECT_EQ(targets(), "March!A3 A2:A3");
 }
