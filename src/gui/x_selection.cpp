@@ -154,11 +154,20 @@ bool x_claim_clipboard(WorkbookControlGUI *wbcg)
 
 // ---- Pasting
 
+static CellRegion *parse_region(WorkbookControlGUI *wbcg, const PasteTarget &pt, StfParseOptions *po,
+                                const std::string &text)
+{
+    CellRegion *region = stf_parse_region(po, text, pt.sheet, pt.range.start);
+    if (po->has_too_long_text)
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), _("The text is too long for a cell."));
+    return region;
+}
+
 // One cell or several with tabs between them, read like a file: "01067" keeps its zero. Quotes belong to the text of a single one.
-static CellRegion *row_to_cell_region(const PasteTarget &pt, const std::string &row)
+static CellRegion *row_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt, const std::string &row)
 {
     const bool is_one = row.find('\t') == std::string::npos;
-    if (is_one && row.starts_with('=')) { // as if it were typed: a formula
+    if (is_one && row.starts_with('=') && row.size() <= VALUE_LONGEST_TEXT) { // as if it were typed: a formula
         CellRegion *region = cellregion_new(nullptr);
         region->cols = region->rows = 1;
         region->content.push_back({0, 0, nullptr, row});
@@ -169,7 +178,7 @@ static CellRegion *row_to_cell_region(const PasteTarget &pt, const std::string &
     po.separator_chars = "\t";
     if (is_one)
         po.trim_spaces = 0;
-    return stf_parse_region(&po, row, pt.sheet, pt.range.start);
+    return parse_region(wbcg, pt, &po, row);
 }
 
 CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt, std::string_view data,
@@ -184,20 +193,15 @@ CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt,
         gsize length = 0;
         const OwnedText text(g_convert(line.data(), gssize(line.size()), "UTF-8", encoding ? encoding : "ASCII",
                                        nullptr, &length, nullptr));
-        if (text && g_utf8_validate(text.get(), gssize(length), nullptr)) {
-            if (length > VALUE_LONGEST_TEXT && !strchr(text.get(), '\t')) {
-                qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), _("The text is too long for a cell."));
-                return nullptr;
-            }
-            return row_to_cell_region(pt, {text.get(), length});
-        }
+        if (text && g_utf8_validate(text.get(), gssize(length), nullptr))
+            return row_to_cell_region(wbcg, pt, {text.get(), length});
         fixed_encoding = false;
     }
     const std::optional<StfImport> import =
         stf_import(QDL_CMD_CONTEXT(wbcg), encoding, fixed_encoding, _("clipboard"), data);
     if (!import)
         return nullptr;
-    CellRegion *region = stf_parse_region(import->parseoptions.get(), import->text, pt.sheet, pt.range.start);
+    CellRegion *region = parse_region(wbcg, pt, import->parseoptions.get(), import->text);
     const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(wbcg)));
     stf_warn_of_dropped(ioc.get(), import->parseoptions.get());
     if (quadrel_io_warning_occurred(ioc.get()))

@@ -23,12 +23,19 @@ static bool comes_back(const QdlStyle *style, const QdlStyle *usual)
     return mstyle_equal(otherwise.get(), usual);
 }
 
+// A word in bold, or an amount in a currency that isn't read.
+static bool loses_look(const Cell *cell)
+{
+    const StyleFormat *format = cell->value ? cell->value->fmt : nullptr;
+    return format && (format->family == FMT_MARKUP || (stf_has_unit(cell) && stf_unit_text(cell).empty()));
+}
+
 static bool has_formats(Sheet *sheet)
 {
     const OwnedStyle usual(sheet_style_default(sheet));
     bool found = !sheet_merge_get_overlap(sheet, &whole_sheet).empty();
     sheet_style_foreach(sheet, [&](const QdlStyle *style) { found = found || !comes_back(style, usual.get()); });
-    return found;
+    return found || sheet_find_record(sheet, whole_sheet, loses_look);
 }
 
 // What floats over the cells. The buttons of a filter belong to how a list is looked at.

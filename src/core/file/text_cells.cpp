@@ -1,6 +1,9 @@
 #include "core/file/text_cells.h"
 
+#include "core/format/format_list.h"
+#include "core/format/format_parts.h"
 #include "core/format/format_render.h"
+#include "core/format/quantity.h"
 #include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/sheet_style.h"
@@ -237,6 +240,10 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
         for (size_t i = 0; i < cells.size(); ++i) {
             if (!is_imported(parseoptions, i))
                 continue;
+            if (cells[i].size() > VALUE_LONGEST_TEXT) {
+                parseoptions->has_too_long_text = true;
+                return false;
+            }
             Owned<Cell, cell_destroy> cell(cell_new());
             cell->pos = {col, region->rows};
             cell->value = field_value(cells[i], format_at(i, col, region->rows), date_conv);
@@ -250,5 +257,32 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
     });
     for (const auto &[range, format] : digits.runs)
         region->partial_styles.push_back({range, OwnedStyle(style_with(format.get()))});
-    return parsed ? region.release() : nullptr;
+    return parsed && !parseoptions->has_too_long_text ? region.release() : nullptr;
+}
+
+// ---- Units
+
+bool stf_has_unit(const Cell *cell)
+{
+    StyleFormat *format = cell->value ? cell->value->fmt : nullptr;
+    if (!format || !value_type_is_number(cell->value->type) || cell_get_format(cell) != format)
+        return false;
+    const QuantityKind kind = quantity_of(format, nullptr).kind;
+    return kind == QuantityKind::PERCENTAGE || kind == QuantityKind::AMOUNT;
+}
+
+std::string stf_unit_text(const Cell *cell)
+{
+    constexpr int MOST_DECIMALS = 15;
+    if (!stf_has_unit(cell))
+        return "";
+    OwnedFormat format(style_format_ref(cell->value->fmt));
+    for (int i = 0; format && i < MOST_DECIMALS; ++i, format.reset(format_add_decimal(format.get()))) {
+        const std::string shown = format_value(format.get(), cell->value, nullptr, -1, nullptr);
+        const std::string text(without_spaces_around(shown));
+        const OwnedValue back(format_match_number(text.c_str(), nullptr, nullptr));
+        if (back && back->fmt && value_get_as_float(back.get()) == value_get_as_float(cell->value))
+            return text;
+    }
+    return "";
 }

@@ -13,9 +13,14 @@
 bool stf_parse_sheet(StfParseOptions *po, std::string_view data, Sheet *sheet, int start_col, int start_row,
                      const std::function<void()> &row_done = nullptr);
 // For cells that begin at `corner` of a sheet, whose formats and date conventions count; a null sheet has the usual ones. Null
-// when the options can't work.
+// when the options can't work or a text is too long for a cell.
 CellRegion *stf_parse_region(StfParseOptions *po, std::string_view data, const Sheet *sheet, const CellPos &corner);
 
 // Whether a format is one of those that show whole numbers with all that a text had: "00000", or "+0" for telephones.
 bool stf_is_digits_format(const StyleFormat *format);
 bool stf_is_timestamp_format(const StyleFormat *format); // shows "2004-12-24T18:30:00Z"
+
+// Whether a number was typed or read as a percentage or an amount, and goes on looking so: without its sign it would mean something
+// else. Then `stf_unit_text` is that text, with all its decimals; "" where it wouldn't be read as the same number.
+bool stf_has_unit(const Cell *cell);
+std::string stf_unit_text(const Cell *cell);

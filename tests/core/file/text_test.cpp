@@ -269,9 +269,21 @@ TEST(TextFormat, AllDigitsOfAFileStay)
     EXPECT_EQ(after_a_round(codes, "01099"), "01067\n10115\n\n\n\n\n\n\n01099\n");
 }
 
+TEST(TextFormat, PercentagesAndAmountsOfAFileStay)
+{
+    TestBook book("5% | 12.345% | -$4.50 | $1,234.567 | 1,250 | =B1*2 | 5%");
+    const Range last = {{6, 0}, {6, 0}}; // which somebody has formatted
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "0.000");
+    sheet_style_apply_range(book.sheet(), &last, style);
+    const auto [saved, numbers] = save_and_open(book);
+    EXPECT_EQ(saved, "5%,12.345%,-$4.50,\"$1,234.567\",1250,0.2469,0.05\n");
+    EXPECT_THAT(numbers, ElementsAre(0.05, 0.12345, -4.5, 1234.567, 1250, 0.2469, 0.05));
+}
+
 TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
 {
-    const TestBook book("200,000 | $300,000 | =A1+B1 | 0.00001 | =1/3 | 1e300 | -1.5e-20 | =2^60");
+    const TestBook book("200,000 | 300,000 | =A1+B1 | 0.00001 | =1/3 | 1e300 | -1.5e-20 | =2^60");
     EXPECT_EQ(save_and_open(book).first,
               "200000,300000,500000,0.00001,0.3333333333333333,1e+300,-1.5e-20,1.152921504606847e+18\n");
 }
@@ -538,6 +550,12 @@ TEST(TextFormat, WhatNoCellCanHoldIsRefusedWithAMessage)
             quadrel_io_error_display(ioc.get());
         return wbv;
     };
+    StfParseOptions po; // pasted cells
+    po.parsetype = PARSE_TYPE_CSV;
+    po.separator_chars = "\t";
+    EXPECT_EQ(stf_parse_region(&po, "a\t" + std::string(VALUE_LONGEST_TEXT + 1, 'x'), nullptr, {}), nullptr);
+    EXPECT_TRUE(po.has_too_long_text);
+
     TestBook other("kept");
     EXPECT_EQ(open("a\n" + std::string(VALUE_LONGEST_TEXT + 1, 'x') + "\n"), nullptr);
     ASSERT_EQ(cc->errors.size(), 1u);
