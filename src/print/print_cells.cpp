@@ -96,12 +96,8 @@ Box CellPrinter::place(const Range &cells) const
 static void draw_decoration(cairo_t *cr, PangoLayout *layout, double x, const QdlStyle *style)
 {
     const StyleUnderlineType underline = mstyle_get_font_uline(style);
-    const Owned<PangoLayoutIter, pango_layout_iter_free> line(pango_layout_get_iter(layout));
-    do {
-        PangoRectangle area;
-        pango_layout_iter_get_line_extents(line.get(), nullptr, &area);
-        const double baseline = double(pango_layout_iter_get_baseline(line.get())) / PANGO_SCALE;
-        const double ascent = baseline - double(area.y) / PANGO_SCALE;
+    cell_each_line(layout, [&](PangoLayoutLine *, const PangoRectangle &area, int line_base) {
+        const double baseline = double(line_base) / PANGO_SCALE, ascent = baseline - double(area.y) / PANGO_SCALE;
         const auto draw = [&](double offset) {
             cairo_move_to(cr, x + double(area.x) / PANGO_SCALE, baseline + offset);
             cairo_rel_line_to(cr, double(area.width) / PANGO_SCALE, 0);
@@ -114,7 +110,7 @@ static void draw_decoration(cairo_t *cr, PangoLayout *layout, double x, const Qd
         }
         if (mstyle_get_font_strike(style))
             draw(-0.5 * ascent);
-    } while (pango_layout_iter_next_line(line.get()));
+    });
     cairo_set_line_width(cr, hairline);
     cairo_stroke(cr);
 }
@@ -219,7 +215,7 @@ void CellPrinter::text(Cell *cell, const Box &cells, double centre)
     cairo_translate(cr, box.x, box.y + top);
     cairo_scale(cr, factor, 1);
     cairo_move_to(cr, left, 0);
-    pango_cairo_show_layout(cr, layout);
+    cell_draw_text(cr, layout);
     if (is_decorated)
         draw_decoration(cr, layout, left, style);
     cairo_restore(cr);

@@ -129,6 +129,50 @@ static int usable(const ColRowInfo *info)
     return info->size_pixels - int(info->margin_a + info->margin_b) - 1;
 }
 
+// A word that has a line to itself, before the last line of its paragraph. Letters that fill a line without blanks, as in Japanese,
+// are none.
+static bool is_lone_word(const PangoLayoutLine *line, const char *text)
+{
+    const std::string_view letters(text + line->start_index, size_t(line->length));
+    const size_t end = letters.find_last_not_of(' ') + 1;
+    return end > 0 && end < letters.size() && letters.substr(0, end).find(' ') == std::string_view::npos;
+}
+
+void cell_each_line(PangoLayout *layout, const CellLineHandler &handler)
+{
+    const char *text = pango_layout_get_text(layout);
+    const bool is_justified = pango_layout_get_justify(layout);
+    bool has_lone_words = false;
+    const auto each = [&](bool is_wanted) {
+        const Owned<PangoLayoutIter, pango_layout_iter_free> place(pango_layout_get_iter(layout));
+        do {
+            PangoLayoutLine *line = pango_layout_iter_get_line_readonly(place.get());
+            const bool is_lone = is_justified && is_lone_word(line, text);
+            has_lone_words |= is_lone;
+            PangoRectangle area;
+            pango_layout_iter_get_line_extents(place.get(), nullptr, &area);
+            if (is_lone == is_wanted)
+                handler(line, area, pango_layout_iter_get_baseline(place.get()));
+        } while (pango_layout_iter_next_line(place.get()));
+    };
+    each(false);
+    if (!has_lone_words)
+        return;
+    pango_layout_set_justify(layout, false); // it would spread their letters over the line
+    each(true);
+    pango_layout_set_justify(layout, true);
+}
+
+void cell_draw_text(cairo_t *cr, PangoLayout *layout)
+{
+    double left, top;
+    cairo_get_current_point(cr, &left, &top);
+    cell_each_line(layout, [&](PangoLayoutLine *line, const PangoRectangle &area, int baseline) {
+        cairo_move_to(cr, left + double(area.x) / PANGO_SCALE, top + double(baseline) / PANGO_SCALE);
+        pango_cairo_show_layout_line(cr, line);
+    });
+}
+
 void cell_draw(const Cell *cell, cairo_t *cr, int x, int y, int width, int height, int h_center)
 {
     RenderedValue *rv = cell->rendered_value;
@@ -147,6 +191,6 @@ void cell_draw(const Cell *cell, cairo_t *cr, int x, int y, int width, int heigh
     cairo_clip(cr);
     rgb16_set_source(color, cr);
     cairo_move_to(cr, x + pango_to_pixels(text_x), y + pango_to_pixels(text_y));
-    pango_cairo_show_layout(cr, rv->layout.get());
+    cell_draw_text(cr, rv->layout.get());
     cairo_restore(cr);
 }

@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 namespace
 {
 // A cell of 100 by 60 pixels.
@@ -94,6 +96,21 @@ TEST(CellDraw, FillsTheCell)
     DrawnCell wrapped("these words need more than a line", HALIGN_LEFT, VALIGN_TOP, true);
     wrapped.place(95, 55);
     EXPECT_GT(pango_layout_get_line_count(wrapped.cell->rendered_value->layout.get()), 1);
+}
+
+TEST(CellDraw, AWordAloneOnItsLineIsNotSpread)
+{
+    DrawnCell cell("a b c d e f g h i j k l m n o p q r thelazydogs now", HALIGN_JUSTIFY, VALIGN_TOP);
+    cell.place(80, 55);
+    std::map<std::string, int> widths;
+    PangoLayout *layout = cell.cell->rendered_value->layout.get();
+    cell_each_line(layout, [&](const PangoLayoutLine *line, const PangoRectangle &area, int) {
+        widths[cell.text().substr(size_t(line->start_index), size_t(line->length))] = area.width / PANGO_SCALE;
+    });
+    EXPECT_NEAR(widths["a b c d e f g "], 80, 1);
+    ASSERT_TRUE(widths.contains("thelazydogs "));
+    EXPECT_LT(widths["thelazydogs "], 75);
+    EXPECT_TRUE(pango_layout_get_justify(layout));
 }
 
 TEST(CellDraw, StaysInsideTheCell)
