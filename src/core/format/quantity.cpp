@@ -306,13 +306,16 @@ StyleFormat *quantity_format(const Quantity &quantity)
     g_return_val_if_reached(nullptr);
 }
 
-void value_stay_money(Value *typed, const Value *before)
+void value_look_alike(Value *typed, const Value *before)
 {
     if (!before || !before->fmt || typed->fmt || (typed->type != VALUE_INTEGER && typed->type != VALUE_FLOAT))
         return;
-    const Quantity money = quantity_of(before->fmt, before);
-    if (money.kind != AMOUNT)
-        return;
-    const bool has_cents = typed->type == VALUE_FLOAT;
-    value_set_fmt(typed, has_cents ? OwnedFormat(quantity_format(money)).get() : before->fmt);
+    const Quantity there = quantity_of(before->fmt, before);
+    const bool has_decimals = typed->type == VALUE_FLOAT;
+    const double digits = value_get_as_float(typed) * std::pow(10, there.most);
+    const bool is_shown_whole = std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
+    if (there.kind == AMOUNT)
+        value_set_fmt(typed, has_decimals ? OwnedFormat(quantity_format(there)).get() : before->fmt);
+    else if (there.kind == NUMBER && there.format && is_shown_whole)
+        value_set_fmt(typed, before->fmt);
 }

@@ -46,5 +46,5 @@ StyleFormat *quantity_format(const Quantity &quantity);
 // "0.00%" for "0.##%", which shows only the decimals that there are. A new reference, also where nothing changes.
 StyleFormat *format_with_all_decimals(const StyleFormat *format);
 
-// "13" typed over "$12.50" is $13.00. `before`, what was there, may be null.
-void value_stay_money(Value *typed, const Value *before);
+// "13" typed over "$12.50" is $13.00, and "1300" over "1,250" is 1,300. `before`, what was there, may be null.
+void value_look_alike(Value *typed, const Value *before);

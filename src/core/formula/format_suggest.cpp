@@ -64,11 +64,27 @@ static bool measures(const QdlFunc *func)
     return std::ranges::count(names, func->name) > 0;
 }
 
+// The function that SUBTOTAL applies to the arguments behind its first one; null when that isn't known yet.
+static const QdlFunc *function_of_subtotal(const QdlExpr *call)
+{
+    static constexpr const char *names[] = {"average", "count",  "counta", "max", "min", "product",
+                                            "stdev",   "stdevp", "sum",    "var", "varp"};
+    const QdlExpr *number = call->call.argc > 0 ? call->call.args[0] : nullptr;
+    if (!number || number->oper != QDL_EXPR_OP_CONSTANT || !value_type_is_number(number->constant->type))
+        return nullptr;
+    const int which = value_get_as_int(number->constant);
+    QdlFunc *func = which >= 1 && which <= int(std::size(names)) ? qdl_func_lookup(names[which - 1], nullptr) : nullptr;
+    if (func && func->fn_type == QDL_FUNC_TYPE_STUB)
+        qdl_func_load_stub(func);
+    return func;
+}
+
 static Quantity suggest_call(const QdlExpr *expr, const EvalPos *epos, int depth)
 {
     Quantity result;
-    const QdlFunc *func = expr->call.func;
-    const int kind = func->flags & QDL_FUNC_AUTO_MASK;
+    const bool is_subtotal = expr->call.func->name == "subtotal";
+    const QdlFunc *func = is_subtotal ? function_of_subtotal(expr) : expr->call.func;
+    const int kind = func ? func->flags & QDL_FUNC_AUTO_MASK : 0;
     switch (kind) {
     case QDL_FUNC_AUTO_MONETARY:
         result.kind = QuantityKind::AMOUNT;
@@ -85,7 +101,7 @@ static Quantity suggest_call(const QdlExpr *expr, const EvalPos *epos, int depth
     case QDL_FUNC_AUTO_FIRST:
     case QDL_FUNC_AUTO_SECOND: {
         const auto operation = measures(func) ? QuantityOperation::TOTAL : QuantityOperation::ALIKE;
-        const int first = kind == QDL_FUNC_AUTO_SECOND;
+        const int first = is_subtotal || kind == QDL_FUNC_AUTO_SECOND;
         for (int i = first; i < expr->call.argc; ++i)
             if (i == first ||
                 expr->call.args[i]->oper != QDL_EXPR_OP_PERCENTAGE) // "TRIMMEAN(A1:A9,10%)" is no percentage
@@ -204,10 +220,15 @@ void sheet_forget_suggested_formats(Sheet *sheet, const Range &range)
     for (size_t i = 0; i < cells.size();) {
         Range run = {cells[i]->pos, cells[i]->pos}; // those that stand below each other get it at once
         const StyleFormat *format = mstyle_get_format(cell_get_mstyle(cells[i]));
+        const size_t first = i;
         while (++i < cells.size() && cells[i]->pos == CellPos{run.end.col, run.end.row + 1} &&
                mstyle_get_format(cell_get_mstyle(cells[i])) == format)
             run.end = cells[i]->pos;
-        if (!stands_in_formatted_area(run, sheet))
-            sheet_style_apply_range(sheet, &run, mstyle_ref(general.get()));
+        if (stands_in_formatted_area(run, sheet))
+            continue;
+        for (size_t n = first; n < i; ++n)
+            if (value_type_is_number(cells[n]->value->type))
+                value_set_fmt(cells[n]->value, mstyle_get_format(cell_get_mstyle(cells[n])));
+        sheet_style_apply_range(sheet, &run, mstyle_ref(general.get()));
     }
 }

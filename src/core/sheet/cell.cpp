@@ -141,8 +141,8 @@ void cell_set_text(Cell *cell, const char *text)
     const TypedInput input = parse_text_value_or_expr(&pos, text, format, workbook_date_conv(pos.wb));
     if (input.expr)
         return cell_set_expr(cell, OwnedExpr(input.expr).get());
-    if (!cell_has_expr(cell) && style_format_is_general(format))
-        value_stay_money(input.value, cell->value);
+    if (style_format_is_general(format))
+        value_look_alike(input.value, cell->value);
     cell_set_value(cell, input.value);
 }
 

@@ -387,10 +387,10 @@ static void fill_with_typed(Sheet *sheet, const Range &range, const Value *typed
 {
     std::vector<std::pair<Range, OwnedValue>> money;
     sheet_look_at_cells(sheet, range, [&](const Cell *cell) {
-        if (cell_has_expr(cell) || !style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))))
+        if (!style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))))
             return;
         OwnedValue own(value_dup(typed));
-        value_stay_money(own.get(), cell->value);
+        value_look_alike(own.get(), cell->value);
         if (own->fmt == typed->fmt)
             return;
         const CellPos below = {cell->pos.col, cell->pos.row - 1};

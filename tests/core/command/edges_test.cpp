@@ -195,6 +195,17 @@ TEST(Typing, APlainNumberOverAnAmountIsOne)
     select(book, a1_b2, {0, 0});
     cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "4.25", false);
     EXPECT_EQ(shown("A1") + " " + shown("A2") + " " + shown("B2"), "$4.25 $4.25 4.25");
+
+    for (const auto &[before, typed, expected] : {std::tuple("=A1*2", "8", "$8.00"),
+                                                  {"1,250", "1300", "1,300"},
+                                                  {"=C1*2", "1300", "1,300"},
+                                                  {"=C1*2", "0.125", "0.125"},
+                                                  {"=A1*2", "12/24/2026", "12/24/2026"}}) {
+        book.type("C1", "1,250");
+        book.type("D1", before);
+        book.type("D1", typed);
+        EXPECT_EQ(shown("D1"), expected) << before;
+    }
 }
 
 TEST(Pasting, MultipliesAmountsToAmounts)

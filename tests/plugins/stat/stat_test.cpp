@@ -5,6 +5,7 @@
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/formula/value_area.h"
+#include "core/sheet/cell.h"
 #include "core/sheet/filter.h"
 #include "support/statistics.h"
 
@@ -135,6 +136,24 @@ TEST_F(Statistics, SubtotalsFollowFilters)
     qdl_filter_remove(filter);
     qdl_filter_free(filter);
     EXPECT_EQ(subtotal(), "7 3");
+}
+
+TEST_F(Statistics, SubtotalsLookLikeWhatTheyStandFor)
+{
+    TestBook book;
+    const std::pair<const char *, const char *> typed[] = {{"A1", "$20"},
+                                                           {"A2", "$12.50"},
+                                                           {"B1", "17:45"},
+                                                           {"B2", "8:15"},
+                                                           {"C1", "=SUBTOTAL(9,A1:A2)"},
+                                                           {"C2", "=SUBTOTAL(2,A1:A2)"},
+                                                           {"C3", "=SUBTOTAL(9,B1:B2)"}};
+    for (const auto &[place, text] : typed)
+        book.type(place, text);
+    std::string shown;
+    for (const char *place : {"C1", "C2", "C3"})
+        shown += cell_get_rendered_text(book.cell(place)) + " ";
+    EXPECT_EQ(shown, "$32.50 2 26:00 ");
 }
 
 TEST_F(Statistics, ComputesResults)
