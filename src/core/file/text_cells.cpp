@@ -265,7 +265,8 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
 bool stf_has_unit(const Cell *cell)
 {
     StyleFormat *format = cell->value ? cell->value->fmt : nullptr;
-    if (!format || !value_type_is_number(cell->value->type) || cell_get_format(cell) != format)
+    if (!format || !value_type_is_number(cell->value->type) ||
+        !style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))))
         return false;
     const QuantityKind kind = quantity_of(format, nullptr).kind;
     return kind == QuantityKind::PERCENTAGE || kind == QuantityKind::AMOUNT;
