@@ -76,10 +76,11 @@ static OwnedValue label_at(const Sheet *sheet, int col, int row)
 static int month_of(const Value *label)
 {
     const char *text = label->type == VALUE_STRING ? label->v_str->str : "";
-    for (const CalendarNames names : {SHORT_MONTH_NAMES, MONTH_NAMES})
+    const std::string folded = text_casefold(text);
+    for (const CalendarNames names : {SHORT_MONTH_NAMES, MONTH_NAMES, SHORT_MONTH_NAMES_ALONE, MONTH_NAMES_ALONE})
         for (int i = 0; i < calendar_names_count(names); ++i)
-            if (qdl_ascii_strcase_equal(text, calendar_name(names, i)) ||
-                qdl_ascii_strcase_equal(text, calendar_name_in_english(names, i)))
+            if (folded == text_casefold(calendar_name(names, i)) ||
+                folded == text_casefold(calendar_name_in_english(names, i)))
                 return i + 1;
     return 0;
 }

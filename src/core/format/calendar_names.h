@@ -4,7 +4,19 @@
 
 #include <string>
 
-enum CalendarNames { WEEKDAY_NAMES, SHORT_WEEKDAY_NAMES, MONTH_NAMES, SHORT_MONTH_NAMES };
+// Many languages change a month's name behind a day. Alone it is "март", but the fifth is "5 марта".
+enum CalendarNames {
+    WEEKDAY_NAMES,
+    SHORT_WEEKDAY_NAMES,
+    MONTH_NAMES,
+    SHORT_MONTH_NAMES,
+    MONTH_NAMES_ALONE,
+    SHORT_MONTH_NAMES_ALONE
+};
+constexpr CalendarNames names_alone(CalendarNames months)
+{
+    return months == MONTH_NAMES ? MONTH_NAMES_ALONE : SHORT_MONTH_NAMES_ALONE;
+}
 
 inline int calendar_names_count(CalendarNames kind)
 {

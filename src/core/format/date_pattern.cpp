@@ -5,6 +5,7 @@
 #include "core/format/format_reader.h"
 
 #include <algorithm>
+#include <set>
 
 void format_pattern_free(FormatPattern *pattern)
 {
@@ -47,14 +48,15 @@ void PatternBuilder::names(CalendarNames list, CaptureKind kind)
 {
     text += '(';
     for (int i = 0; i < calendar_names_count(list); ++i) {
-        std::string own = calendar_name(list, i);
-        if (list == SHORT_MONTH_NAMES && own.ends_with('.'))
-            own.pop_back();
-        const char *english = calendar_name_in_english(list, i);
-        quadrel_regexp_quote(text, own.c_str());
-        text += '|';
-        if (own != english)
-            (text += english) += '|';
+        std::set<std::string> ways = {calendar_name(list, i), calendar_name_in_english(list, i)};
+        if (list == MONTH_NAMES || list == SHORT_MONTH_NAMES)
+            ways.insert(calendar_name(names_alone(list), i));
+        for (std::string way : ways) {
+            if (list == SHORT_MONTH_NAMES && way.ends_with('.'))
+                way.pop_back();
+            quadrel_regexp_quote(text, way.c_str());
+            text += '|';
+        }
     }
     text.back() = ')';
     if (list == SHORT_MONTH_NAMES)

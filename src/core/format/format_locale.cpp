@@ -161,7 +161,7 @@ static const struct {
       N_("*Oct"), N_("*Nov"), N_("*Dec")},
      ABMON_1}};
 
-static std::string names[std::size(calendar)][12];
+static std::string names[SHORT_MONTH_NAMES_ALONE + 1][12];
 
 static const char *without_star(const char *name)
 {
@@ -170,11 +170,25 @@ static const char *without_star(const char *name)
 
 const char *calendar_name_in_english(CalendarNames kind, int which)
 {
+    if (kind >= MONTH_NAMES_ALONE)
+        kind = CalendarNames(kind - MONTH_NAMES_ALONE + MONTH_NAMES);
     return without_star(calendar[kind].english[which]);
+}
+
+// In small letters where the language writes months so, though its calendars begin with a capital.
+static std::string month_alone(CalendarNames kind, int which)
+{
+    const std::string &behind_day = calendar_name(CalendarNames(kind - MONTH_NAMES_ALONE + MONTH_NAMES), which);
+    const nl_item first = kind == MONTH_NAMES_ALONE ? ALTMON_1 : _NL_ABALTMON_1;
+    const std::string name = converted(nl_langinfo(first + which), "calendar", behind_day.c_str());
+    return g_unichar_islower(g_utf8_get_char(behind_day.c_str())) ? OwnedText(g_utf8_strdown(name.c_str(), -1)).get()
+                                                                  : name;
 }
 
 const std::string &calendar_name(CalendarNames kind, int which)
 {
+    if (std::string &alone = names[kind][which]; kind >= MONTH_NAMES_ALONE)
+        return alone.empty() ? alone = month_alone(kind, which) : alone;
     std::string &name = names[kind][which];
     if (name.empty()) {
         const char *english = calendar[kind].english[which], *translated = _(english);

@@ -472,10 +472,22 @@ void SectionRenderer::day(size_t run)
     }
 }
 
+static const std::string &month_name(CalendarNames list, int which, const FormatSection &section)
+{
+    const std::string &behind_day = calendar_name(list, which), &alone = calendar_name(names_alone(list), which);
+    if (alone == behind_day)
+        return alone;
+    FormatReader reader(section.format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
+        if (piece.kind == FormatPieceKind::DAY && piece.inside.size() < 3)
+            return behind_day;
+    return alone;
+}
+
 void SectionRenderer::month(size_t run)
 {
     const Clock &t = clock();
-    const std::string &short_name = calendar_name(SHORT_MONTH_NAMES, t.month - 1);
+    const std::string &short_name = month_name(SHORT_MONTH_NAMES, t.month - 1, section);
     switch (run) {
     case 1:
         append_int(target, t.month);
@@ -490,7 +502,7 @@ void SectionRenderer::month(size_t run)
         target.append(short_name, 0, size_t(g_utf8_next_char(short_name.c_str()) - short_name.c_str()));
         break;
     default:
-        target += calendar_name(MONTH_NAMES, t.month - 1);
+        target += month_name(MONTH_NAMES, t.month - 1, section);
         break;
     }
 }

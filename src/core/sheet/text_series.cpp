@@ -22,11 +22,13 @@ struct NameList {
     {
         return is_english ? calendar_name_in_english(names, i) : calendar_name(names, i);
     }
-    bool is_of_months() const { return names == MONTH_NAMES || names == SHORT_MONTH_NAMES; }
+    bool is_of_months() const { return names >= MONTH_NAMES; }
 };
 } // namespace
 
-static constexpr std::array<NameList, 8> name_lists = {{{MONTH_NAMES, false},
+static constexpr std::array<NameList, 10> name_lists = {{{MONTH_NAMES_ALONE, false},
+                                                        {SHORT_MONTH_NAMES_ALONE, false},
+                                                        {MONTH_NAMES, false},
                                                         {SHORT_MONTH_NAMES, false},
                                                         {WEEKDAY_NAMES, false},
                                                         {SHORT_WEEKDAY_NAMES, false},
@@ -47,6 +49,15 @@ static bool letter_follows(const char *text)
     return g_unichar_isalpha(g_utf8_get_char(text));
 }
 
+static bool begins_with_name(std::string_view text, const std::string &name)
+{
+    if (text.size() < name.size())
+        return false;
+    text = text.substr(0, name.size());
+    return qdl_ascii_strcase_equal(text, name) ||
+           (g_utf8_validate(text.data(), gssize(text.size()), nullptr) && text_casefold(text) == text_casefold(name));
+}
+
 // The longest name with which a text begins.
 static TextPart name_at(const char *text)
 {
@@ -54,8 +65,7 @@ static TextPart name_at(const char *text)
     for (size_t list = 0; list < name_lists.size(); ++list)
         for (int i = 0; i < name_lists[list].size(); ++i) {
             const std::string name = name_lists[list][i];
-            if (name.size() < part.text.size() || strlen(text) < name.size() || letter_follows(text + name.size()) ||
-                !qdl_ascii_strcase_equal(std::string_view(text, name.size()), name))
+            if (name.size() < part.text.size() || !begins_with_name(text, name) || letter_follows(text + name.size()))
                 continue;
             if (name.size() > part.text.size()) {
                 part = {};
@@ -317,7 +327,8 @@ std::string TextSeries::text(int64_t so_many) const
                                 std::abs(number));
         } else {
             const NameList &names = name_lists[size_t(lists[i])];
-            text += names[int((number % names.size() + names.size()) % names.size())];
+            const std::string name = names[int((number % names.size() + names.size()) % names.size())];
+            text += g_unichar_isupper(g_utf8_get_char(part.text.c_str())) ? qdl_utf8_strcapital(name) : name; // "Janvier"
         }
     }
     return text;

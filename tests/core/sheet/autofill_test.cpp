@@ -97,6 +97,21 @@ TEST(Autofill, KnowsTheMonthsOfTheCountry)
     }
 }
 
+// The fifth is "5 марта", but the month "март".
+TEST(Autofill, KnowsMonthsAsTheyAreCalledAlone)
+{
+    core_start();
+    const SessionIn russia("ru_RU");
+    for (const auto &[source, shown] :
+         {std::pair("Январь", "Февраль"),
+          {"январь 2026", "февраль 2026"},
+          {"5 марта 2026", "6 марта 2026"}}) {
+        const TestBook book(source);
+        sheet_autofill(book.sheet(), true, 0, 0, 1, 1, 0, 1);
+        EXPECT_EQ(cell_get_rendered_text(book.cell("A2")), shown);
+    }
+}
+
 TEST(Autofill, ShowsAllDecimalsOfASeries)
 {
     for (const auto &[first, second, shown] : {std::tuple("$5", "$7.25", "$9.50 $11.75 $14.00"),
