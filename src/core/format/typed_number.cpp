@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <clocale>
 #include <cmath>
 
 std::string_view without_spaces_around(std::string_view text)
@@ -35,6 +36,13 @@ static std::string_view thousand_separator_at(std::string_view text)
     };
     const bool is_austrian = first == "." && format_get_decimal() == "," && format_is_german();
     return first == own || are_alike(SPACES) || are_alike(APOSTROPHES) || is_austrian ? first : "";
+}
+
+// "12,34,567" in India: only the last group has three digits.
+static bool parts_by_pairs()
+{
+    const char *grouping = localeconv()->mon_grouping;
+    return grouping[0] == 3 && grouping[1] == 2;
 }
 
 namespace
@@ -207,7 +215,8 @@ std::optional<double> NumberReader::decimal()
          look.has_groups = true) {
         rest.remove_prefix(separator.size());
         const std::string_view group = take_digits();
-        if (group.size() != 3)
+        const bool is_pair = group.size() == 2 && parts_by_pairs() && !thousand_separator_at(rest).empty();
+        if (group.size() != 3 && !is_pair)
             return {};
         text += group;
     }

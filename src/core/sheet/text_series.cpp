@@ -27,15 +27,15 @@ struct NameList {
 } // namespace
 
 static constexpr std::array<NameList, 10> name_lists = {{{MONTH_NAMES_ALONE, false},
-                                                        {SHORT_MONTH_NAMES_ALONE, false},
-                                                        {MONTH_NAMES, false},
-                                                        {SHORT_MONTH_NAMES, false},
-                                                        {WEEKDAY_NAMES, false},
-                                                        {SHORT_WEEKDAY_NAMES, false},
-                                                        {MONTH_NAMES, true},
-                                                        {SHORT_MONTH_NAMES, true},
-                                                        {WEEKDAY_NAMES, true},
-                                                        {SHORT_WEEKDAY_NAMES, true}}};
+                                                         {SHORT_MONTH_NAMES_ALONE, false},
+                                                         {MONTH_NAMES, false},
+                                                         {SHORT_MONTH_NAMES, false},
+                                                         {WEEKDAY_NAMES, false},
+                                                         {SHORT_WEEKDAY_NAMES, false},
+                                                         {MONTH_NAMES, true},
+                                                         {SHORT_MONTH_NAMES, true},
+                                                         {WEEKDAY_NAMES, true},
+                                                         {SHORT_WEEKDAY_NAMES, true}}};
 
 bool TextPart::is_name() const
 {
@@ -328,7 +328,8 @@ std::string TextSeries::text(int64_t so_many) const
         } else {
             const NameList &names = name_lists[size_t(lists[i])];
             const std::string name = names[int((number % names.size() + names.size()) % names.size())];
-            text += g_unichar_isupper(g_utf8_get_char(part.text.c_str())) ? qdl_utf8_strcapital(name) : name; // "Janvier"
+            text +=
+                g_unichar_isupper(g_utf8_get_char(part.text.c_str())) ? qdl_utf8_strcapital(name) : name; // "Janvier"
         }
     }
     return text;

@@ -103,9 +103,7 @@ TEST(Autofill, KnowsMonthsAsTheyAreCalledAlone)
     core_start();
     const SessionIn russia("ru_RU");
     for (const auto &[source, shown] :
-         {std::pair("Январь", "Февраль"),
-          {"январь 2026", "февраль 2026"},
-          {"5 марта 2026", "6 марта 2026"}}) {
+         {std::pair("Январь", "Февраль"), {"январь 2026", "февраль 2026"}, {"5 марта 2026", "6 марта 2026"}}) {
         const TestBook book(source);
         sheet_autofill(book.sheet(), true, 0, 0, 1, 1, 0, 1);
         EXPECT_EQ(cell_get_rendered_text(book.cell("A2")), shown);
