@@ -159,9 +159,13 @@ void KeptRanges::limit(const Columns &but, KeptNumbers &grown)
     bytes += size - std::exchange(grown.counted_size, size);
     while (bytes > MOST_BYTES && kept.size() > 1) {
         size_t bucket = ++chance * 7919 % kept.bucket_count();
-        while (kept.bucket_size(bucket) == 0 || kept.begin(bucket)->first == but)
+        const auto another = [&] {
+            return std::find_if(kept.begin(bucket), kept.end(bucket),
+                                [&](const auto &entry) { return !(entry.first == but); });
+        };
+        while (another() == kept.end(bucket))
             bucket = (bucket + 1) % kept.bucket_count();
-        const auto gone = kept.find(kept.begin(bucket)->first);
+        const auto gone = kept.find(another()->first);
         for (const auto &numbers : gone->second)
             bytes -= numbers->counted_size;
         kept.erase(gone);
