@@ -32,8 +32,7 @@ static void sort_rows(WorkbookControlGUI *wbcg, bool descending)
         return;
     for (int i = 0; i < range_width(&data.range); ++i)
         data.clauses.push_back({i, descending, qdl_app_prefs->sort_default_by_case});
-    if (range_has_header(data.sheet, &data.range, true, false))
-        ++data.range.start.row;
+    data.range.start.row += range_heading_lines(data.sheet, data.range, true);
     (void)cmd_sort(wbcg, std::move(data));
 }
 

@@ -30,7 +30,7 @@ public:
     }
 
     void add_matrix(const Range &r);
-    void add_range(const Range &r, bool by_columns, bool has_header, bool is_last);
+    void add_range(const Range &r, bool by_columns, int headings, bool is_last);
 
     std::vector<PlotSeries> series;
 
@@ -155,11 +155,10 @@ void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellP
     next = first; // nothing can take the piece: it is left out
 }
 
-void SeriesBuilder::add_range(const Range &r, bool by_columns, bool has_header, bool is_last)
+void SeriesBuilder::add_range(const Range &r, bool by_columns, int headings, bool is_last)
 {
     Range data = r;
-    if (has_header)
-        ++(by_columns ? data.start.row : data.start.col);
+    (by_columns ? data.start.row : data.start.col) += headings;
     const auto part = [by_columns](const Range &whole, int i) {
         return by_columns ? Range{{i, whole.start.row}, {i, whole.end.row}}
                           : Range{{whole.start.col, i}, {whole.end.col, i}};
@@ -169,7 +168,7 @@ void SeriesBuilder::add_range(const Range &r, bool by_columns, bool has_header, 
     // Names may run over into empty columns.
     int &first = by_columns ? data.start.row : data.start.col;
     const int last = by_columns ? data.end.row : data.end.col;
-    while (has_header && has_cells && first < last && is_blank(sheet, line_of(r, !by_columns, first)))
+    while (headings && has_cells && first < last && is_blank(sheet, line_of(r, !by_columns, first)))
         ++first;
     const int end = by_columns ? data.end.col : data.end.row;
     for (int i = by_columns ? data.start.col : data.start.row; i <= end && has_room();) {
@@ -179,7 +178,7 @@ void SeriesBuilder::add_range(const Range &r, bool by_columns, bool has_header, 
         }
         Range piece = part(data, i);
         std::optional<CellPos> header;
-        if (has_header)
+        if (headings)
             header = by_columns ? CellPos{i, r.start.row} : CellPos{r.start.col, i};
         add_piece(piece, by_columns, header, is_last && i == end);
         i = (by_columns ? piece.end.col : piece.end.row) + 1;
@@ -333,9 +332,10 @@ std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::v
                    (down ? other.start.row == r.start.row : other.start.col == r.start.col);
         });
         const bool has_room = down ? r.start.row < r.end.row : r.start.col < r.end.col;
-        const bool has_header =
-            has_room && (ranges_have_header(sv->sheet, table, down, false) || has_names_apart(sv->sheet, used, down));
-        builder.add_range(used, down, has_header, &r == &ranges.back());
+        const int headings = !has_room ? 0
+                                       : std::max(ranges_heading_lines(sv->sheet, table, down, false),
+                                                  int(has_names_apart(sv->sheet, used, down)));
+        builder.add_range(used, down, headings, &r == &ranges.back());
     }
     if (builder.series.size() > 1 && std::ranges::none_of(builder.series.back().data, &std::optional<Range>::has_value))
         builder.series.pop_back(); // begun for a piece that didn't fit

@@ -40,7 +40,6 @@ void dialog_shuffle(WorkbookControlGUI *wbcg)
     // What belongs together stays together, below its headings.
     Range rows = tool_filled_part({{dialog->sheet, *selected}}).front().range;
     dialog->set_active(range_height(&rows) == 1 ? "shuffle_cols" : "shuffle_rows", true);
-    if (range_has_header(dialog->sheet, &rows, true, false))
-        ++rows.start.row;
+    rows.start.row += range_heading_lines(dialog->sheet, rows, true);
     qdl_expr_entry_load_from_range(dialog->input_entry, dialog->sheet, &rows);
 }

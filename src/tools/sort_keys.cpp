@@ -1,6 +1,7 @@
 #include "tools/sort_keys.h"
 
 #include "base/text.h"
+#include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
 #include "core/value/cell_name.h"
@@ -12,15 +13,15 @@
 
 int SortTable::lines() const
 {
-    const int count = is_cols ? range.end.row - range.start.row + 1 : range.end.col - range.start.col + 1;
-    return count - (has_header ? 1 : 0);
+    const Range sorted = body();
+    return is_cols ? range_height(&sorted) : range_width(&sorted);
 }
 
 Range SortTable::body() const
 {
     Range body = range;
     if (has_header)
-        ++(is_cols ? body.start.row : body.start.col);
+        (is_cols ? body.start.row : body.start.col) += std::max(1, range_heading_lines(sheet, range, is_cols));
     return body;
 }
 

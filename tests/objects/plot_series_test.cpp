@@ -76,6 +76,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {regions, {{{0, 0}, {2, 2}}}, line, 9, "A2 B1:C1 B2:C2 -; A3 - B3:C3 -"},
         {years, {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {years, {{{0, 0}, {1, 3}}}, {index, values}, 9, "B1 A2:A4 B2:B4"},
+        {"Time | Voltage\ns | V\n0 | 3\n1 | 4", {{{0, 0}, {1, 3}}}, {index, values}, 9, "B1 A3:A4 B3:B4"},
         {levels, {{{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}}, line, 999, "- A1:B65536 C1:C65536 -"},
         {"1 | 2\n3 | 4",
          {{{0, 0}, {1, 0}}, {{0, 0}, {1, SHEET_MAX_ROWS - 1}}},

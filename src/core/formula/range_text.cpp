@@ -190,18 +190,39 @@ static const Cell *content_at(const Sheet *sheet, int col, int row)
     return cell_is_empty(cell) || cell_is_error(cell) ? nullptr : cell;
 }
 
-// The first content below the heading, or beside it: a reading may be missing.
-static const Cell *first_content(const Sheet *sheet, const Range &r, int line, bool top)
+// The first content below the headings, or beside them: a reading may be missing.
+static const Cell *first_content(const Sheet *sheet, const Range &r, int line, bool top, int headings)
 {
     constexpr int far_enough = 50;
-    const int first = (top ? r.start.row : r.start.col) + 1, last = top ? r.end.row : r.end.col;
+    const int first = (top ? r.start.row : r.start.col) + headings, last = top ? r.end.row : r.end.col;
     for (int i = first; i <= std::min(last, first + far_enough); ++i)
         if (const Cell *cell = top ? content_at(sheet, line, i) : content_at(sheet, i, line))
             return cell;
     return nullptr;
 }
 
-bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)
+// Whether the second line says in what the numbers are counted.
+static bool have_units(const Sheet *sheet, const std::vector<Range> &parts, bool top)
+{
+    bool found = false;
+    for (const Range &r : parts) {
+        const int last = top ? r.end.col : r.end.row;
+        for (int i = top ? r.start.col : r.start.row; i <= last; ++i) {
+            const Cell *unit = top ? content_at(sheet, i, r.start.row + 1) : content_at(sheet, r.start.col + 1, i);
+            if (!unit)
+                continue;
+            const Cell *header = top ? content_at(sheet, i, r.start.row) : content_at(sheet, r.start.col, i);
+            const Cell *next = first_content(sheet, r, i, top, 2);
+            if (!header || !next || kind_of(header) != VALUE_STRING || kind_of(unit) != VALUE_STRING ||
+                kind_of(next) != VALUE_FLOAT || value_equal(header->value, unit->value))
+                return false;
+            found = true;
+        }
+    }
+    return found;
+}
+
+static bool have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)
 {
     std::vector<const Cell *> times, below_times;
     bool above_numbers = false, beside_texts = false, corner_is_empty = false, has_other_colors = false;
@@ -211,7 +232,7 @@ bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
         const int last = top ? r.end.col : r.end.row;
         for (int i = top ? r.start.col : r.start.row; i <= last; ++i) {
             const Cell *header = top ? content_at(sheet, i, r.start.row) : content_at(sheet, r.start.col, i);
-            const Cell *next = first_content(sheet, r, i, top);
+            const Cell *next = first_content(sheet, r, i, top, 1);
             if (header && next) {
                 if (kind_of(header) == VALUE_STRING && kind_of(next) != VALUE_STRING)
                     return true;
@@ -250,9 +271,19 @@ bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
     return name_times(times, fewest) && !name_times(below_times, fewest);
 }
 
+int ranges_heading_lines(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)
+{
+    return have_units(sheet, parts, top) ? 2 : have_header(sheet, parts, top, ignore_styles);
+}
+
+int range_heading_lines(const Sheet *sheet, const Range &r, bool top)
+{
+    return ranges_heading_lines(sheet, {r}, top, false);
+}
+
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles)
 {
-    return ranges_have_header(sheet, {*r}, top, ignore_styles);
+    return ranges_heading_lines(sheet, {*r}, top, ignore_styles) > 0;
 }
 
 // ---- Asking the sheet

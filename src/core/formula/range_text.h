@@ -24,8 +24,10 @@ std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text);
 // where they stand above other numbers, beside the heading of texts; without texts, dates and percentages are. So is a single
 // year above shares, money or dates.
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles);
+// How many rows or columns of headings there are: two where units stand below them, texts above numbers alone.
+int range_heading_lines(const Sheet *sheet, const Range &r, bool top);
 // The same for parts of one table, which begin in the same row, or column.
-bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles);
+int ranges_heading_lines(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles);
 // Whether a row or column holds dates, or years or times of day one after the other. Nobody compares their heights: they name what stands
 // beside them.
 bool range_names_times(const Sheet *sheet, const Range &line);

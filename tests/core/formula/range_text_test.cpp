@@ -114,15 +114,19 @@ TEST(Headings, LookUnlikeAllThatStandsBelow)
 
 TEST(Headings, AreTextsAboveNumbers)
 {
-    for (const auto &[cells, has_header] : {std::pair{"Smith | 12\nJones | 12a\nBrown | 14", false},
-                                            {"12 | 8\nn/a | 9\n14 | 7", false},
-                                            {"12\n=1/0\n14", false},
-                                            {"12 | 3\n | \n14 | 4", false},
-                                            {"Temperature\n\n14", true},
-                                            {"Temperature\n=1/0\n14", true}}) {
+    for (const auto &[cells, lines] : {std::pair{"Smith | 12\nJones | 12a\nBrown | 14", 0},
+                                       {"Smith | 12a\nJones | 12b\nBrown | 14", 0},
+                                       {"12 | 8\nn/a | 9\n14 | 7", 0},
+                                       {"12\n=1/0\n14", 0},
+                                       {"12 | 3\n | \n14 | 4", 0},
+                                       {"Temperature\n\n14", 1},
+                                       {"Temperature\n=1/0\n14", 1},
+                                       {"Time | Voltage\ns | V\n0 | 3", 2},
+                                       {"Sample | Time\n | s\nA1 | \nA2 | 3", 2},
+                                       {"Time | Voltage\nn/a | 4\n0 | 3", 1}}) {
         const TestBook book(cells);
         const Range r = sheet_get_extent(book.sheet(), false);
-        EXPECT_EQ(range_has_header(book.sheet(), &r, true, false), has_header) << cells;
+        EXPECT_EQ(range_heading_lines(book.sheet(), r, true), lines) << cells;
     }
 }
 
