@@ -1,9 +1,11 @@
 #include "tools/goal_seek.h"
 
+#include "core/numeric/noise.h"
 #include "core/numeric/random.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 // True for a root.
@@ -186,6 +188,36 @@ SeekStatus goal_seek_trawl_normally(const SeekFunction &f, SeekData *data, doubl
     return trawl(f, data, points, [&] { return mu + sigma * random_normal(); });
 }
 
+// Where a function only touches zero, as the highest profit does, no sign tells. It lies between `low` and `high`.
+static SeekStatus seek_touch(const SeekFunction &f, SeekData *data, double low, double high)
+{
+    const double part = (3 - std::sqrt(5)) / 2; // the golden section
+    const auto size_at = [&](double x) {
+        double y;
+        return f(x, &y) == SEEK_OK ? std::abs(y) : HUGE_VAL;
+    };
+    double left = low + part * (high - low), right = high - part * (high - low);
+    double at_left = size_at(left), at_right = size_at(right);
+    for (int i = 0; i < 80 && left < right; ++i)
+        if (at_left <= at_right) {
+            high = std::exchange(right, left);
+            at_right = at_left;
+            at_left = size_at(left = low + part * (high - low));
+        } else {
+            low = std::exchange(left, right);
+            at_left = at_right;
+            at_right = size_at(right = high - part * (high - low));
+        }
+    // Around the place nothing changes for eight digits: a short number is as good.
+    const double found = at_left <= at_right ? left : right;
+    for (const double x : {without_noise(found, 1e-7 * std::abs(found)), found})
+        if (is_root(f, data, x)) {
+            data->root = x;
+            return SEEK_OK;
+        }
+    return SEEK_ERROR;
+}
+
 // Looks where people's numbers are: 0, 1, 2, 5, 10 and so on up to ten figures, also below 0 and below 1, and along the
 // bounds. Of several roots it finds the one nearest to `start`.
 static SeekStatus look_at_ordinary_sizes(const SeekFunction &f, SeekData *data, double start)
@@ -199,36 +231,52 @@ static SeekStatus look_at_ordinary_sizes(const SeekFunction &f, SeekData *data, 
     std::erase_if(places, [&](double x) { return is_outside(data, x); });
     std::ranges::sort(places);
 
-    std::vector<SeekData> brackets;
-    SeekData last = *data; // with the place before, when there is a value
-    last.havexpos = last.havexneg = false;
+    struct Point {
+        double x, y;
+    };
+    std::vector<Point> points;
     for (const double x : places) {
-        double y;
-        if (f(x, &y) != SEEK_OK)
+        Point point = {x, 0};
+        if (f(x, &point.y) != SEEK_OK)
             continue;
-        SeekData here = *data;
-        here.havexpos = here.havexneg = false;
-        if (record(&here, x, y)) {
+        if (point.y == 0) {
             data->root = x;
             return SEEK_OK;
         }
-        if (here.havexpos ? last.havexneg : last.havexpos) {
-            record(&last, x, y);
-            brackets.push_back(last);
-        }
-        last = here;
+        points.push_back(point);
     }
-    const auto distance = [&](const SeekData &bracket) {
-        const auto [low, high] = std::minmax(bracket.xpos, bracket.xneg);
-        return std::pair(std::abs(std::clamp(start, low, high) - start), low < start);
+    struct Part {
+        Point low, high;
+    };
+    std::vector<Part> brackets, valleys;
+    for (size_t i = 1; i < points.size(); ++i) {
+        const Point &before = points[i - 1], &here = points[i];
+        if ((before.y > 0) != (here.y > 0))
+            brackets.push_back({before, here});
+        else if (i + 1 < points.size() && (points[i + 1].y > 0) == (here.y > 0) &&
+                 std::abs(here.y) < std::abs(before.y) && std::abs(here.y) <= std::abs(points[i + 1].y))
+            valleys.push_back({before, points[i + 1]});
+    }
+    const auto distance = [&](const Part &part) {
+        return std::pair(std::abs(std::clamp(start, part.low.x, part.high.x) - start), part.low.x < start);
     };
     std::ranges::stable_sort(brackets, {}, distance);
-    for (SeekData &bracket : brackets)
+    std::ranges::stable_sort(valleys, {}, distance);
+    for (const auto &[low, high] : brackets) {
+        SeekData bracket = *data;
+        bracket.havexpos = bracket.havexneg = false;
+        record(&bracket, low.x, low.y);
+        record(&bracket, high.x, high.y);
         if (goal_seek_bisection(f, &bracket) == SEEK_OK) {
             data->root = bracket.root;
             return SEEK_OK;
         }
-    return SEEK_ERROR;
+    }
+    return std::ranges::any_of(valleys, [&](const Part &valley) {
+               return seek_touch(f, data, valley.low.x, valley.high.x) == SEEK_OK;
+           })
+               ? SEEK_OK
+               : SEEK_ERROR;
 }
 
 SeekStatus goal_seek(const SeekFunction &f, SeekData *data, double start)

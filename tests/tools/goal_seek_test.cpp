@@ -28,6 +28,7 @@ TEST(GoalSeek, FindsRootsAndNoPoles)
                   [](double r) { return 10000 * r * std::pow(1 + r, 12) / (std::pow(1 + r, 12) - 1) - 900; }, -1e24,
                   1e24, NAN, 0.0120431},
                  {"the nearer of two", [](double x) { return 200 * x - 5 * x * x - 1500; }, -1e24, 1e24, NAN, 10},
+                 {"the highest profit", [](double x) { return 201 * x - 5 * x * x - 2020.05; }, -1e24, 1e24, 1, 20.1},
                  {"beside a pole", [](double x) { return 100 / (8 - x) - 25; }, -1e24, 1e24, NAN, 4},
                  {"jump", [](double x) { return x < 3 ? -1.0 : 1.0; }, -1e24, 1e24, 1, NAN}};
     for (const auto &[name, f, low, high, start, root] : cases) {
