@@ -36,12 +36,13 @@ static int write_changing_cells(AnalysisOutput *dao, Sheet *sheet, const Scenari
         auto value = s->changing_cells.begin();
         for (int y = s->range.start.row; y <= s->range.end.row; ++y)
             for (int x = s->range.start.col; x <= s->range.end.col && value != s->changing_cells.end(); ++x, ++value) {
+                if (!*value)
+                    continue;
                 const auto [known, is_new] = rows.try_emplace({x, y}, FIRST_CELL + int(rows.size()));
                 const int row = known->second;
                 if (is_new)
                     write_name(dao, row, sheet, {x, y});
-                if (*value)
-                    dao_copy_value(dao, col, row, value->get(), sheet, {x, y});
+                dao_copy_value(dao, col, row, value->get(), sheet, {x, y});
                 set_colors(dao, {{col, row}, {col, row}}, gs_black, gs_light_gray);
             }
     }

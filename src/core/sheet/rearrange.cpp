@@ -5,6 +5,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/followed_range.h"
+#include "core/sheet/scenario.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 
@@ -105,6 +106,7 @@ void sheet_rearrange(Sheet *sheet, const Range &range, const Place &place, std::
     if (format_unit)
         move_formats(sheet, range, place, *format_unit);
     followed_ranges_rearrange(sheet, range, place);
+    scenarios_rearrange(sheet, range, place);
     sheet_region_queue_recalc(sheet, &range);
     sheet_flag_status_update_range(sheet, &range);
     sheet_range_calc_spans(sheet, &range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RERENDER);

@@ -217,3 +217,32 @@ void scenarios_relocate(const QdlExprRelocateInfo &move)
         scenario_place(s, *now, std::move(values));
     }
 }
+
+void scenarios_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place)
+{
+    for (Scenario *s : sheet->scenarios) {
+        if (s->changing_cells.empty() || !range_overlap(&range, &s->range))
+            continue;
+        const int cols = range_width(&s->range);
+        std::vector<std::pair<CellPos, OwnedValue *>> cells;
+        Range now = {{SHEET_MAX_COLS, SHEET_MAX_ROWS}, {-1, -1}};
+        bool has_moved = false;
+        for (size_t i = 0; i < s->changing_cells.size(); ++i) {
+            if (!s->changing_cells[i])
+                continue;
+            const CellPos before = {s->range.start.col + int(i) % cols, s->range.start.row + int(i) / cols};
+            const CellPos pos = range_contains(&range, before.col, before.row) ? place(before) : before;
+            has_moved |= !(pos == before);
+            now = {{std::min(now.start.col, pos.col), std::min(now.start.row, pos.row)},
+                   {std::max(now.end.col, pos.col), std::max(now.end.row, pos.row)}};
+            cells.push_back({pos, &s->changing_cells[i]});
+        }
+        if (!has_moved)
+            continue;
+        std::vector<OwnedValue> values(size_t(range_width(&now)) * size_t(range_height(&now)));
+        for (const auto &[pos, value] : cells)
+            values[size_t(pos.row - now.start.row) * size_t(range_width(&now)) + size_t(pos.col - now.start.col)] =
+                std::move(*value);
+        scenario_place(s, now, std::move(values));
+    }
+}

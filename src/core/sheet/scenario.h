@@ -4,6 +4,7 @@
 
 #include "core/sheet/cell_region.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -43,6 +44,8 @@ OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore);
 
 // After cells have moved on their sheet, by the rule for every range: `relocated_range`.
 void scenarios_relocate(const QdlExprRelocateInfo &move);
+// After cells have changed places with each other: each value stays with its cell, as in a list that was sorted.
+void scenarios_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place);
 // Gives it other cells, or none, with their values.
 void scenario_place(Scenario *s, const Range &range, std::vector<OwnedValue> values);
 std::vector<OwnedValue> scenario_values_copy(const std::vector<OwnedValue> &values);

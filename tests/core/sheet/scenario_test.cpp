@@ -1,7 +1,9 @@
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_sort.h"
 #include "core/command/command.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/scenario.h"
+#include "core/sheet/sort.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -65,4 +67,19 @@ TEST(Scenario, FollowsItsCells)
     book.type("A1", "9");
     scenario_show(s, nullptr);
     EXPECT_EQ(s->cell_sel_str + book.value("A1"), "A1:B31");
+}
+
+TEST(Scenario, GoesWithItsRowsWhenTheyAreSorted)
+{
+    TestBook book("Rent | 500\nCar | 200\nFood | 300");
+    const Scenario *s = add(book.sheet(), "s", "B1:B2");
+    SortData data = {book.sheet(), {{0, 0}, {1, 2}}, {{0, false, false}}, true, false};
+    ASSERT_FALSE(refused(cmd_sort(book.wbc, std::move(data))));
+    for (const char *place : {"B1", "B2", "B3"})
+        book.type(place, "1");
+    scenario_show(s, nullptr);
+    EXPECT_EQ(book.value("B1") + " " + book.value("B2") + " " + book.value("B3"), "200 1 500"); // Car, Food, Rent
+    for (int i = 0; i < 4; ++i)
+        command_undo(book.wbc);
+    EXPECT_EQ(s->cell_sel_str, "B1:B2");
 }
