@@ -66,6 +66,24 @@ static void read(AnovaTwoFactorToolSpecs &specs, const GlobalRange &input)
     }
 }
 
+// A row or column without a number holds names, or nothing, or is hidden by a filter.
+static void leave_out_empty(AnovaTwoFactorToolSpecs &specs)
+{
+    auto &rows = specs.cells;
+    const auto is_empty = [](const std::vector<double> &values) { return values.empty(); };
+    for (size_t row = rows.size(); row-- > 0;)
+        if (std::ranges::all_of(rows[row], is_empty)) {
+            rows.erase(rows.begin() + ptrdiff_t(row));
+            specs.row_labels.erase(specs.row_labels.begin() + ptrdiff_t(row));
+        }
+    for (size_t col = specs.col_labels.size(); col-- > 0;)
+        if (std::ranges::all_of(rows, [&](const auto &row) { return row[col].empty(); })) {
+            for (auto &row : rows)
+                row.erase(row.begin() + ptrdiff_t(col));
+            specs.col_labels.erase(specs.col_labels.begin() + ptrdiff_t(col));
+        }
+}
+
 static bool is_any_empty(const std::vector<std::vector<std::vector<double>>> &cells)
 {
     return std::ranges::any_of(cells, [](const auto &row) {
@@ -78,11 +96,15 @@ static Outcome take_input(AnalysisOutput *dao, AnovaTwoFactorToolSpecs &specs)
 {
     const std::vector<GlobalRange> input = tool_filled_part({specs.input});
     const Range &r = input.front().range;
-    const int cols = range_width(&r) - specs.labels, rows = range_height(&r) - specs.labels;
-    specs.err = size_fault(cols, rows, specs.replication);
+    specs.err = size_fault(range_width(&r) - specs.labels, range_height(&r) - specs.labels, specs.replication);
     if (specs.err)
         return Outcome::REFUSED;
     read(specs, input.front());
+    leave_out_empty(specs);
+    const int cols = int(specs.col_labels.size()), levels = int(specs.row_labels.size());
+    specs.err = size_fault(cols, levels * specs.replication, specs.replication);
+    if (specs.err)
+        return Outcome::REFUSED;
     if (is_any_empty(specs.cells)) {
         qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc),
                                    specs.replication == 1
@@ -90,8 +112,8 @@ static Outcome take_input(AnalysisOutput *dao, AnovaTwoFactorToolSpecs &specs)
                                        : _("One of the factor combinations does not contain any observations!"));
         return Outcome::REFUSED;
     }
-    return specs.replication == 1 ? tool_adjust(dao, 7, cols + rows + 12, input)
-                                  : tool_adjust(dao, std::max(cols + 2, 7), 6 * rows / specs.replication + 18, input);
+    return specs.replication == 1 ? tool_adjust(dao, 7, cols + levels + 12, input)
+                                  : tool_adjust(dao, std::max(cols + 2, 7), 6 * levels + 18, input);
 }
 
 // ---- Computing

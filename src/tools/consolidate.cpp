@@ -6,6 +6,7 @@
 #include "core/formula/function.h"
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
+#include "core/sheet/rows_seen.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -63,13 +64,13 @@ static Size bounding_box(const std::vector<GlobalRange> &ranges)
     return size;
 }
 
-// Null when nothing is there.
+// Null when nothing is seen there.
 static OwnedValue label_at(const Sheet *sheet, int col, int row)
 {
     Cell *cell = sheet_cell_get(sheet, col, row);
     if (cell)
         cell_bring_up_to_date(cell);
-    return OwnedValue(cell_is_blank(cell) ? nullptr : value_dup(cell->value));
+    return OwnedValue(cell_is_blank(cell) || sheet_row_is_filtered(sheet, row) ? nullptr : value_dup(cell->value));
 }
 
 // From 1 on; 0 for what names no month.
@@ -131,7 +132,8 @@ static void write_by_position(const Output &out, const std::vector<GlobalRange> 
         for (int col = 0; col < size.cols && dao_cell_is_visible(out.dao, col, row); ++col) {
             std::vector<QdlExpr *> args;
             for (const auto &[sheet, r] : ranges)
-                if (r.start.col + col <= r.end.col && r.start.row + row <= r.end.row)
+                if (r.start.col + col <= r.end.col && r.start.row + row <= r.end.row &&
+                    !sheet_row_is_filtered(sheet, r.start.row + row))
                     args.push_back(reference(sheet, r.start.col + col, r.start.row + row));
             write_call(out, col, row, args);
         }

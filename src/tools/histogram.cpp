@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/format/format_render.h"
 #include "core/numeric/noise.h"
+#include "core/sheet/rows_seen.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
@@ -16,6 +17,8 @@ static bool use_given_bins(HistogramToolSpecs &specs)
 {
     int number = 0;
     for (const GlobalRange &cells : tool_split_input({*specs.bin}, GROUP_BY_ROW)) {
+        if (sheet_row_is_filtered(cells.sheet, cells.range.start.row))
+            continue;
         const DataSet row =
             data_set_read(cells, SKIP_MISSING, specs.bin_labels, tool_variable_name(GROUP_BY_BIN, ++number));
         if (row.values.size() != 1)

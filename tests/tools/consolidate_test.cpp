@@ -1,5 +1,6 @@
 #include "core/command/command.h"
 #include "core/formula/range_text.h"
+#include "core/sheet/filter.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/sheet_list.h"
 #include "support/open_dialog.h"
@@ -71,6 +72,19 @@ TEST(Consolidate, CombinesByPlaceAndByLabels)
         command_redo(book.wbc);
         EXPECT_EQ(snapshot(book.wb), after) << text;
     }
+}
+
+TEST(Consolidate, LeavesOutWhatAFilterHides)
+{
+    TestBook book("Town | Paid | Sum\na | 1 | 10\nb | 0 | 20\na | 0 | 30\nb | 1 | 40");
+    const Range table = {{0, 0}, {2, 4}};
+    qdl_filter_set_condition(qdl_filter_new(book.sheet(), &table), 1,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
+    auto specs = std::make_shared<QdlConsolidate>();
+    specs->src = ranges(book, "A2:C5");
+    specs->left_labels = specs->copy_labels = true;
+    ASSERT_FALSE(run(book, specs, "A10"));
+    EXPECT_EQ(cells(book, "A10:C11"), "a 1 10\nb 1 40\n");
 }
 
 TEST(Consolidate, RefusesBeforeAnythingIsCleared)

@@ -222,6 +222,12 @@ TEST_F(StatisticsTools, CountWhatIsSeenAndIsANumber)
     ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_histogram_engine, histogram));
     EXPECT_EQ(book.value("Histogram (1)!B3"), "3");
 
+    AnovaTwoFactorToolSpecs factors;
+    factors.input = {book.sheet(), {{2, 0}, {4, 4}}};
+    factors.labels = false;
+    ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_anova_two_factor_engine, factors));
+    expect_figures(book, {{"B4", 2}, {"C8", 16}, {"C9", 23}}, "Anova (1)");
+
     // Results would go around the hidden row, or over it.
     const std::string before = snapshot(book.wb);
     EXPECT_TRUE(run_tool(book, analysis_tool_descriptive_engine, std::make_shared<DescriptiveToolSpecs>(figures),
