@@ -140,6 +140,8 @@ const char *ConsolidateDialog::obstacle()
 void ConsolidateDialog::labels_changed()
 {
     const bool has_labels = is_active("labels_row") || is_active("labels_col");
+    if (gtk_widget_get_sensitive(widget("labels_copy")) == int(has_labels))
+        return;
     gtk_widget_set_sensitive(widget("labels_copy"), has_labels);
     if (!has_labels)
         set_active("labels_copy", false);
