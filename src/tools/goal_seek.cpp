@@ -272,9 +272,8 @@ static SeekStatus look_at_ordinary_sizes(const SeekFunction &f, SeekData *data, 
             return SEEK_OK;
         }
     }
-    return std::ranges::any_of(valleys, [&](const Part &valley) {
-               return seek_touch(f, data, valley.low.x, valley.high.x) == SEEK_OK;
-           })
+    return std::ranges::any_of(
+               valleys, [&](const Part &valley) { return seek_touch(f, data, valley.low.x, valley.high.x) == SEEK_OK; })
                ? SEEK_OK
                : SEEK_ERROR;
 }
