@@ -196,53 +196,75 @@ void scenario_place(Scenario *s, const Range &range, std::vector<OwnedValue> val
     s->changing_cells = std::move(values);
 }
 
-void scenarios_relocate(const QdlExprRelocateInfo &move)
+// Each value stays with its cell. `place`: where that is now; none when it is gone.
+static void follow_cells(Scenario *s, const std::function<std::optional<CellPos>(CellPos)> &place)
 {
-    for (Scenario *s : move.origin_sheet->scenarios) {
-        const Range before = s->range;
-        const std::optional<Range> now = s->changing_cells.empty() ? before : relocated_range(move, before);
-        if (now == before)
-            continue;
-        if (!now) {
-            scenario_place(s, before, {});
-            continue;
+    std::vector<std::pair<CellPos, OwnedValue *>> cells;
+    Range now = {{SHEET_MAX_COLS, SHEET_MAX_ROWS}, {-1, -1}};
+    bool is_same = true;
+    auto value = s->changing_cells.begin();
+    for (int row = s->range.start.row; row <= s->range.end.row; ++row)
+        for (int col = s->range.start.col; col <= s->range.end.col && value != s->changing_cells.end(); ++col, ++value) {
+            if (!*value)
+                continue;
+            const std::optional<CellPos> pos = place({col, row});
+            is_same &= pos == CellPos{col, row};
+            if (!pos)
+                continue;
+            now = {{std::min(now.start.col, pos->col), std::min(now.start.row, pos->row)},
+                   {std::max(now.end.col, pos->col), std::max(now.end.row, pos->row)}};
+            cells.push_back({*pos, &*value});
         }
-        std::vector<OwnedValue> values(size_t(range_width(&*now)) * size_t(range_height(&*now)));
-        auto value = s->changing_cells.begin();
-        for (int row = before.start.row; row <= before.end.row; ++row)
-            for (int col = before.start.col; col <= before.end.col && value != s->changing_cells.end(); ++col, ++value)
-                if (const auto cell = relocated_range(move, {{col, row}, {col, row}}))
-                    values[size_t(cell->start.row - now->start.row) * size_t(range_width(&*now)) +
-                           size_t(cell->start.col - now->start.col)] = std::move(*value);
-        scenario_place(s, *now, std::move(values));
-    }
+    if (is_same)
+        return;
+    if (cells.empty())
+        return scenario_place(s, s->range, {});
+    const size_t cols = size_t(range_width(&now)), count = cols * size_t(range_height(&now));
+    if (count > SHEET_MAX_ROWS) // torn apart: it stays where it was
+        return;
+    std::vector<OwnedValue> values(count);
+    for (const auto &[pos, moved] : cells)
+        values[size_t(pos.row - now.start.row) * cols + size_t(pos.col - now.start.col)] = std::move(*moved);
+    scenario_place(s, now, std::move(values));
+}
+
+static void leave_for(Sheet *target, Scenario *s, const QdlExprRelocateInfo &move)
+{
+    Range range = s->range;
+    if (s->changing_cells.empty() || !range_contained(&range, &move.origin) ||
+        range_translate(&range, move.col_offset, move.row_offset))
+        return;
+    std::erase(s->sheet->scenarios, s);
+    const std::string wanted = s->former_name.empty() ? s->name : s->former_name;
+    s->name = free_name(target->scenarios, wanted.c_str());
+    s->former_name = s->name == wanted ? "" : wanted;
+    s->sheet = target;
+    target->scenarios.push_back(s);
+    scenario_place(s, range, std::move(s->changing_cells));
+}
+
+void scenarios_relocate(const QdlExprRelocateInfo &move, const std::vector<Range> &overwritten)
+{
+    const auto is_overwritten = [&](CellPos pos) {
+        return std::ranges::any_of(overwritten, [&](const Range &r) { return range_contains(&r, pos.col, pos.row); });
+    };
+    const bool stays = move.origin_sheet == move.target_sheet;
+    for (Scenario *s : move.target_sheet->scenarios)
+        follow_cells(s, [&](CellPos pos) -> std::optional<CellPos> {
+            if (is_overwritten(pos))
+                return {};
+            const auto moved = stays ? relocated_range(move, {pos, pos}) : Range{pos, pos};
+            return moved ? std::optional(moved->start) : std::nullopt;
+        });
+    if (!stays && IS_SHEET(move.origin_sheet))
+        for (Scenario *s : ScenarioList(move.origin_sheet->scenarios))
+            leave_for(move.target_sheet, s, move);
 }
 
 void scenarios_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place)
 {
-    for (Scenario *s : sheet->scenarios) {
-        if (s->changing_cells.empty() || !range_overlap(&range, &s->range))
-            continue;
-        const int cols = range_width(&s->range);
-        std::vector<std::pair<CellPos, OwnedValue *>> cells;
-        Range now = {{SHEET_MAX_COLS, SHEET_MAX_ROWS}, {-1, -1}};
-        bool has_moved = false;
-        for (size_t i = 0; i < s->changing_cells.size(); ++i) {
-            if (!s->changing_cells[i])
-                continue;
-            const CellPos before = {s->range.start.col + int(i) % cols, s->range.start.row + int(i) / cols};
-            const CellPos pos = range_contains(&range, before.col, before.row) ? place(before) : before;
-            has_moved |= !(pos == before);
-            now = {{std::min(now.start.col, pos.col), std::min(now.start.row, pos.row)},
-                   {std::max(now.end.col, pos.col), std::max(now.end.row, pos.row)}};
-            cells.push_back({pos, &s->changing_cells[i]});
-        }
-        if (!has_moved)
-            continue;
-        std::vector<OwnedValue> values(size_t(range_width(&now)) * size_t(range_height(&now)));
-        for (const auto &[pos, value] : cells)
-            values[size_t(pos.row - now.start.row) * size_t(range_width(&now)) + size_t(pos.col - now.start.col)] =
-                std::move(*value);
-        scenario_place(s, now, std::move(values));
-    }
+    for (Scenario *s : sheet->scenarios)
+        follow_cells(s, [&](CellPos pos) -> std::optional<CellPos> {
+            return range_contains(&range, pos.col, pos.row) ? place(pos) : pos;
+        });
 }

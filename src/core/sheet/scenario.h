@@ -19,6 +19,7 @@ struct Scenario {
     // the cells are gone.
     std::vector<OwnedValue> changing_cells;
     bool marked_deleted = false; // in an open dialog
+    std::string former_name = {}; // before it came to a sheet where that was taken; else empty
 };
 using ScenarioList = std::vector<Scenario *>; // owned by the sheet
 
@@ -42,9 +43,9 @@ void scenario_manager_ok(Sheet *sheet);                   // the marked ones are
 // later `restore`. Either may be null; without `show` there is no result.
 OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore);
 
-// After cells have moved on their sheet, by the rule for every range: `relocated_range`.
-void scenarios_relocate(const QdlExprRelocateInfo &move);
-// After cells have changed places with each other: each value stays with its cell, as in a list that was sorted.
+// After cells have moved, or changed places with each other: each value stays with its cell. A scenario of which all cells go to
+// another sheet goes there, too. `overwritten`: what was there where the cells arrive.
+void scenarios_relocate(const QdlExprRelocateInfo &move, const std::vector<Range> &overwritten);
 void scenarios_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place);
 // Gives it other cells, or none, with their values.
 void scenario_place(Scenario *s, const Range &range, std::vector<OwnedValue> values);

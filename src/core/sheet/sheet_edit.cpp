@@ -120,10 +120,9 @@ static void move_what_lies_on(const QdlExprRelocateInfo &move)
 static void move_what_keeps_ranges(const QdlExprRelocateInfo &move, const std::vector<Range> &overwritten)
 {
     followed_ranges_relocate(move, overwritten);
-    if (move.origin_sheet != move.target_sheet)
-        return;
-    solver_relocate(move);
-    scenarios_relocate(move);
+    scenarios_relocate(move, overwritten);
+    if (move.origin_sheet == move.target_sheet)
+        solver_relocate(move);
 }
 
 // ---- Columns and rows that come and go

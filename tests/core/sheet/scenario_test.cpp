@@ -1,7 +1,9 @@
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_sort.h"
 #include "core/command/command.h"
 #include "core/formula/range_text.h"
+#include "core/formula/rewrite.h"
 #include "core/sheet/scenario.h"
 #include "core/sheet/sort.h"
 #include "support/test_book.h"
@@ -82,4 +84,38 @@ TEST(Scenario, GoesWithItsRowsWhenTheyAreSorted)
     for (int i = 0; i < 4; ++i)
         command_undo(book.wbc);
     EXPECT_EQ(s->cell_sel_str, "B1:B2");
+}
+
+TEST(Scenario, GoesWithCellsThatAreMoved)
+{
+    const struct {
+        const char *name;
+        Range cells;
+        int cols, rows;
+        const char *here, *there; // where it is on each sheet
+    } cases[] = {{"Rates", {{0, 0}, {2, 2}}, 1, 4, "", "s A1;s [1] B5:B6;"},   // to the other sheet
+                 {nullptr, {{0, 0}, {0, 0}}, 2, 0, "s A1:C2;", "s A1;"},   // one of its two cells
+                 {nullptr, {{2, 0}, {2, 0}}, -2, 0, "s A2;", "s A1;"}}; // another cell onto one of them
+    for (const auto &[name, cells, cols, rows, here, there] : cases) {
+        TestBook book("[Plan]\n1 | | 3\n2\n[Rates]\n");
+        add(book.sheet(), "s", "A1:A2");
+        add(book.sheet("Rates"), "s", "A1");
+        const auto places = [&](const char *sheet) {
+            std::string all;
+            for (const Scenario *s : book.sheet(sheet)->scenarios)
+                all += s->name + " " + s->cell_sel_str + ";";
+            return all;
+        };
+        const QdlExprRelocateInfo move = {.origin = cells,
+                                          .origin_sheet = book.sheet(),
+                                          .target_sheet = book.sheet(name),
+                                          .col_offset = cols,
+                                          .row_offset = rows};
+        ASSERT_FALSE(refused(cmd_paste_cut(book.wbc, &move, false, nullptr)));
+        EXPECT_EQ(places("Plan"), here);
+        EXPECT_EQ(places("Rates"), there);
+        command_undo(book.wbc);
+        EXPECT_EQ(places("Plan"), "s A1:A2;");
+        EXPECT_EQ(places("Rates"), "s A1;");
+    }
 }
