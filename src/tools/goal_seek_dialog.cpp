@@ -187,10 +187,12 @@ GoalSeekDialog::~GoalSeekDialog()
     if (!cell || cell->sheet->workbook != sheet->workbook)
         return;
     const CellPos &pos = cell->range.start;
+    Sheet *shown = wb_control_cur_sheet(wbcg);
     if (!keeps_change ||
         refused(cmd_goal_seek(wbcg, sheet_cell_fetch(cell->sheet, pos.col, pos.row),
                               changed->before ? value_dup(changed->before.get()) : value_new_empty(), nullptr)))
         put_back();
+    wb_control_sheet_focus(wbcg, shown); // the changed cell may be on another one
 }
 
 static QdlExprEntry *add_entry(GoalSeekDialog *dialog, int row, const Range *r)
