@@ -35,6 +35,7 @@ struct SortDialog : WindowDialog {
     std::vector<Key> keys;                 // the most important one first
     std::vector<Key> proposed;             // as the dialog began with them
     bool updating = false;                 // the dialog itself changes its fields
+    bool has_chosen_header = false;        // a person said whether there is one
 
     void range_changed();
     void table_changed();
@@ -256,19 +257,22 @@ void SortDialog::table_changed()
     show_keys(0);
 }
 
-// What looks like a heading stays where it is, unless a person says otherwise.
+// What looks like a heading stays where it is, until a person says otherwise.
 void SortDialog::range_changed()
 {
     if (const std::string text = qdl_expr_entry_get_text(range); std::exchange(range_text, text) == text)
         return; // the keys stay as a person has chosen them
     table_changed();
-    if (table && range_has_header(table->sheet, &table->range, table->is_cols, false))
-        set_active("cell_sort_header_check", true);
+    if (!table || has_chosen_header)
+        return;
+    set_active("cell_sort_header_check", range_has_header(table->sheet, &table->range, table->is_cols, false));
+    has_chosen_header = false;
 }
 
 void SortDialog::header_changed()
 {
     const bool has_header = is_active("cell_sort_header_check");
+    has_chosen_header = true;
     if (table)
         table->has_header = has_header;
     gtk_tree_view_column_set_visible(gtk_tree_view_get_column(view(), 0), has_header);
@@ -398,6 +402,7 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
     }
     dialog->range_changed();
     dialog->header_changed();
+    dialog->has_chosen_header = false;
 
     static constexpr auto changed = +[](void *, SortDialog *dialog) { dialog->range_changed(); };
     g_signal_connect(dialog->range, "changed", G_CALLBACK(changed), dialog);
