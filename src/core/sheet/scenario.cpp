@@ -204,7 +204,8 @@ static void follow_cells(Scenario *s, const std::function<std::optional<CellPos>
     bool is_same = true;
     auto value = s->changing_cells.begin();
     for (int row = s->range.start.row; row <= s->range.end.row; ++row)
-        for (int col = s->range.start.col; col <= s->range.end.col && value != s->changing_cells.end(); ++col, ++value) {
+        for (int col = s->range.start.col; col <= s->range.end.col && value != s->changing_cells.end();
+             ++col, ++value) {
             if (!*value)
                 continue;
             const std::optional<CellPos> pos = place({col, row});

@@ -92,10 +92,10 @@ TEST(Scenario, GoesWithCellsThatAreMoved)
         const char *name;
         Range cells;
         int cols, rows;
-        const char *here, *there; // where it is on each sheet
-    } cases[] = {{"Rates", {{0, 0}, {2, 2}}, 1, 4, "", "s A1;s [1] B5:B6;"},   // to the other sheet
-                 {nullptr, {{0, 0}, {0, 0}}, 2, 0, "s A1:C2;", "s A1;"},   // one of its two cells
-                 {nullptr, {{2, 0}, {2, 0}}, -2, 0, "s A2;", "s A1;"}}; // another cell onto one of them
+        const char *here, *there;                                            // where it is on each sheet
+    } cases[] = {{"Rates", {{0, 0}, {2, 2}}, 1, 4, "", "s A1;s [1] B5:B6;"}, // to the other sheet
+                 {nullptr, {{0, 0}, {0, 0}}, 2, 0, "s A1:C2;", "s A1;"},     // one of its two cells
+                 {nullptr, {{2, 0}, {2, 0}}, -2, 0, "s A2;", "s A1;"}};      // another cell onto one of them
     for (const auto &[name, cells, cols, rows, here, there] : cases) {
         TestBook book("[Plan]\n1 | | 3\n2\n[Rates]\n");
         add(book.sheet(), "s", "A1:A2");
