@@ -167,6 +167,7 @@ void GoalSeekDialog::seek()
         put_back();
         changed.reset();
     }
+    workbooks_recalc(); // others may read the cell
     sheet_update(sheet);
     if (changing->sheet != sheet)
         sheet_update(changing->sheet);
@@ -192,6 +193,7 @@ GoalSeekDialog::~GoalSeekDialog()
         refused(cmd_goal_seek(wbcg, sheet_cell_fetch(cell->sheet, pos.col, pos.row),
                               changed->before ? value_dup(changed->before.get()) : value_new_empty(), nullptr)))
         put_back();
+    workbooks_recalc();
     wb_control_sheet_focus(wbcg, shown); // the changed cell may be on another one
 }
 

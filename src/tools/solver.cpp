@@ -436,6 +436,7 @@ std::unique_ptr<SolverResults> solver(WorkbookControl *wbc, Sheet *sheet, std::s
     if (!is_solved)
         (void)cellregion_restore(before.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbc));
     workbook_recalc(sheet->workbook);
+    workbooks_recalc(); // others may read the inputs
     if (!is_solved)
         return nullptr;
     add_times(results.get(), 1);

@@ -389,6 +389,7 @@ void SolverDialog::put_back(const std::vector<OwnedRegion> &contents)
     for (const OwnedRegion &region : contents)
         (void)cellregion_restore(region.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbcg));
     workbook_recalc(sheet->workbook);
+    workbooks_recalc();
     sheet_update(sheet);
 }
 

@@ -59,6 +59,21 @@ TEST(Solver, FindsNothingWhereFormulasAreNotLinear)
     }
 }
 
+TEST(Solver, WorksThroughAnotherWorkbook)
+{
+    TestBook plan("1 | 1 | | =A1+B1 | 10\n| | | =A1 | 3"), rates("");
+    workbook_set_uri(plan.wb, "file:///a/plan.quadrel");
+    workbook_set_uri(rates.wb, "file:///a/rates.quadrel");
+    rates.type("A1", "=[file:///a/plan.quadrel]Sheet1!A1*5");
+    rates.type("A2", "=A1+100");
+    plan.type("C1", "=[file:///a/rates.quadrel]Sheet1!A1+3*B1");
+    model(plan, SOLVER_MAXIMIZE, "C1", "A1:B1", {"D1:D2 <= E1:E2"});
+    std::string error;
+    ASSERT_TRUE(solver(plan.wbc, plan.sheet(), &error)) << error;
+    EXPECT_EQ(plan.value("C1"), "36");
+    EXPECT_EQ(rates.value("A2"), "115");
+}
+
 TEST(Solver, BothEnginesFindTheSameOptimum)
 {
     for (const int algorithm : {0, 1}) {

@@ -182,6 +182,7 @@ OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore)
     }
     if (Sheet *shown = show ? show->sheet : restore ? restore->origin_sheet : nullptr) {
         workbook_recalc(shown->workbook);
+        workbooks_recalc(); // others may read the cells
         sheet_redraw_all(shown, false);
     }
     return replaced;
