@@ -255,18 +255,18 @@ void SortDialog::table_changed()
     }
     proposed = keys;
     show_keys(0);
+    if (!table || has_chosen_header)
+        return;
+    // What looks like a heading stays where it is, until a person says otherwise.
+    set_active("cell_sort_header_check", range_has_header(table->sheet, &table->range, table->is_cols, false));
+    has_chosen_header = false;
 }
 
-// What looks like a heading stays where it is, until a person says otherwise.
 void SortDialog::range_changed()
 {
     if (const std::string text = qdl_expr_entry_get_text(range); std::exchange(range_text, text) == text)
         return; // the keys stay as a person has chosen them
     table_changed();
-    if (!table || has_chosen_header)
-        return;
-    set_active("cell_sort_header_check", range_has_header(table->sheet, &table->range, table->is_cols, false));
-    has_chosen_header = false;
 }
 
 void SortDialog::header_changed()

@@ -63,6 +63,22 @@ TEST_F(DialogTest, SortWaitsForItsRangeWhenOnlyTheCursorStandsSomewhere)
     }
 }
 
+TEST_F(DialogTest, HeadingsFollowTheRangeUntilAPersonSaysOtherwise)
+{
+    RealWindow window("name | age\nBea | 30\nAda | 20");
+    dialog_cell_sort(window.wbcg);
+    const OpenDialog dialog(window, "cell-sort-dialog");
+    auto *range = GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog)));
+    auto *header = GTK_TOGGLE_BUTTON(dialog["cell_sort_header_check"]);
+    for (const auto &[cells, has_header] : {std::pair{"A1:B3", true}, {"A2:B3", false}, {"A1:B3", true}}) {
+        gtk_entry_set_text(range, cells);
+        EXPECT_EQ(gtk_toggle_button_get_active(header), int(has_header)) << cells;
+    }
+    gtk_toggle_button_set_active(header, false);
+    gtk_entry_set_text(range, "A1:B2");
+    EXPECT_FALSE(gtk_toggle_button_get_active(header));
+}
+
 TEST(SortKeys, ManyOfThemStandInSubmenus)
 {
     const std::vector<SortKeyMenu> menu = sort_key_menu(std::vector<int>(10, 0), 0, 255, false);
