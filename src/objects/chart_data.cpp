@@ -763,55 +763,6 @@ Dependent *qdl_ov_data_get_dependent(OvData *data)
     return cells ? &cells->dep : nullptr;
 }
 
-// A number is kept as it is seen if that says the same: a day, a share.
-static Value *figure(const Value *value, const std::string &seen, const QdlDateConventions *conv)
-{
-    if (!value_is_numeric(value))
-        return value_new_string(is_missing(value) ? "" : seen.c_str());
-    const OwnedValue read(format_match_number(seen.c_str(), nullptr, conv));
-    return read && read->fmt && value_get_as_float(read.get()) == value_get_as_float(value)
-               ? value_new_string(seen.c_str())
-               : value_new_float(value_get_as_float(value));
-}
-
-QdlExpr *qdl_ov_data_as_constant(OvData *data)
-{
-    CellData &cells = *cell_data(data);
-    if (!IS_SHEET(cells.dep.sheet))
-        return nullptr;
-    const QdlDateConventions *conv = date_conv_of(cells);
-    if (IS_OV_DATA_SCALAR(data)) {
-        auto *scalar = static_cast<OvDataScalar *>(data);
-        const std::string seen = ov_data_scalar_get_str(scalar);
-        return qdl_expr_new_constant(figure(cells.val.get(), seen, conv));
-    }
-    const EvalPos pos = place_of(cells);
-    const auto at = [&](int col, int row) {
-        const Value *value = value_area_get_x_y(area_of(cells), col, row, &pos);
-        return figure(value, is_missing(value) ? "" : element_text(cells, col, row).value_or(""), conv);
-    };
-    if (IS_OV_DATA_MATRIX(data)) {
-        const OvDataMatrixSize size = ov_data_matrix_get_size(static_cast<OvDataMatrix *>(data));
-        if (size.rows == 0)
-            return qdl_expr_new_constant(value_new_string(""));
-        Value *array = value_new_array_empty(size.columns, size.rows);
-        for (int row = 0; row < size.rows; ++row)
-            for (int col = 0; col < size.columns; ++col)
-                value_array_put(array, col, row, at(col, row));
-        return qdl_expr_new_constant(array);
-    }
-    auto *vector = static_cast<QdlOvDataVector *>(data);
-    const int len = ov_data_vector_get_len(vector);
-    if (len == 0)
-        return qdl_expr_new_constant(value_new_string(""));
-    Value *array = value_new_array_empty(1, len);
-    for (int i = 0; i < len; ++i) {
-        const CellPos place = place_in_area(vector, unsigned(i));
-        value_array_put(array, 0, i, at(place.col, place.row));
-    }
-    return qdl_expr_new_constant(array);
-}
-
 const QdlExpr *qdl_ov_data_get_expr(const OvData *data)
 {
     const CellData *cells = cell_data(data);

@@ -40,23 +40,23 @@ SheetObjectView *object_view_follow(OvCanvasItem *item, SheetObject *so)
     return reinterpret_cast<SheetObjectView *>(item);
 }
 
-static std::vector<ObjectRead> reads_of(const SheetObject *so)
+static std::vector<Dependent *> dependents_of(const SheetObject *so)
 {
-    std::vector<ObjectRead> reads;
+    std::vector<Dependent *> dependents;
     if (IS_SHEET_OBJECT_GRAPH(so)) {
         for (OvData *data : ovg_graph_get_data(sheet_object_graph_get_ovg(so)))
             if (Dependent *dep = qdl_ov_data_get_dependent(data))
-                reads.push_back({dep, [data] { return qdl_ov_data_as_constant(data); }});
+                dependents.push_back(dep);
     } else if (object_is_a(so, sheet_object_widget_get_type())) {
         for (ControlLink &link : control_of(so)->links)
-            reads.push_back({&link.dep, {}});
+            dependents.push_back(&link.dep);
     }
-    return reads;
+    return dependents;
 }
 
 void object_views_init()
 {
-    sheet_object_reads = reads_of;
+    sheet_object_dependents = dependents_of;
     comment_view_init();
     filter_view_init();
     sheet_object_graph_init();

@@ -493,35 +493,6 @@ TEST(ChartData, WhatIsOnTheClipboardFollowsItsCells)
     }
 }
 
-TEST(ChartData, TakesItsFiguresAlongIntoAnotherProgram)
-{
-    object_views_init();
-    TestBook book("2026-01-05 | 0.5\n2026-01-12 | none\n\n2026-01-19 | 12%"), peer("1 | 2\n3 | 4\n5 | 6\n7 | 8");
-    StubChart c;
-    OvgSeries *series = c.add_series(c.add_plot(), {});
-    for (const int col : {0, 1}) {
-        const Range cells = {{col, 0}, {col, 3}};
-        QdlExpr *expr = qdl_expr_new_constant(value_new_cellrange_r(book.sheet(), &cells));
-        ovg_series_set_dim(series, col, qdl_ov_data_vector_new_expr(book.sheet(), expr));
-    }
-    const Ref chart(sheet_object_graph_new(c.graph.get()));
-    (void)sheet_object_set_sheet(chart.get(), book.sheet());
-    qdl_app_clipboard_cut_copy_obj(book.wbc, false, wb_view_cur_sheet_view(book.wbv), {chart.get()});
-    const auto xml = xml_cellregion_write(nullptr, qdl_app_clipboard_contents_get());
-    qdl_app_clipboard_clear(true);
-
-    const OwnedRegion region(xml_cellregion_read(QDL_CMD_CONTEXT(peer.wbc), peer.sheet(), xml.value_or("")));
-    const PasteTarget pt = {peer.sheet(), {{3, 3}, {3, 3}}, PASTE_ALL};
-    ASSERT_FALSE(refused(cmd_paste_copy(peer.wbc, &pt, region.get())));
-    ASSERT_EQ(peer.sheet()->sheet_objects.size(), 1u);
-    const auto &pasted = ovg_graph_get_data(sheet_object_graph_get_ovg(peer.sheet()->sheet_objects[0]));
-    ASSERT_EQ(pasted.size(), 2u);
-    EXPECT_EQ(ov_data_as_str(pasted[1]), "{\"2026-01-05\";\"2026-01-12\";\"2026-01-19\"}");
-    EXPECT_EQ(ov_data_as_str(pasted[0]), "{0.5;\"none\";\"12%\"}") << "without the empty row";
-    const OvFormat *format = ov_data_preferred_fmt(pasted[1]);
-    EXPECT_TRUE(format && style_format_is_date(format));
-}
-
 TEST(ChartData, WhatIsCopiedWithItsCellsReadsTheCopies)
 {
     object_views_init();

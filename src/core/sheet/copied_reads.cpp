@@ -4,24 +4,16 @@
 #include "core/formula/recalc.h"
 #include "core/sheet/sheet_object.h"
 
-std::vector<ObjectRead> (*sheet_object_reads)(const SheetObject *so);
+std::vector<Dependent *> (*sheet_object_dependents)(const SheetObject *so);
 
 void sheet_object_read_copies(SheetObject *so, const Sheet *sheet, Sheet *home, const CopiedRange &copied)
 {
-    if (!sheet_object_reads)
+    if (!sheet_object_dependents)
         return;
-    // All are asked before any changes: what a chart shows of some cells depends on the others.
-    std::vector<std::pair<Dependent *, OwnedExpr>> changes;
-    for (const auto &[dep, figures] : sheet_object_reads(so)) {
-        if (!dep->expression)
+    for (Dependent *dep : sheet_object_dependents(so)) {
+        const OwnedExpr expr(dep->expression ? qdl_expr_read_copies(dep->expression, sheet, home, copied) : nullptr);
+        if (!expr)
             continue;
-        OwnedExpr expr(qdl_expr_read_copies(dep->expression, sheet, home, copied));
-        if (!expr && !home && figures)
-            expr.reset(figures());
-        if (expr)
-            changes.emplace_back(dep, std::move(expr));
-    }
-    for (const auto &[dep, expr] : changes) {
         dependent_set_expr(dep, expr.get());
         if (!so->sheet)
             continue;

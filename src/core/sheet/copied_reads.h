@@ -20,14 +20,8 @@ using CopiedRange = std::function<std::optional<Range>(const Range &)>;
 // then the second. Null: no sheet; the copies are named without one. The expression is seen from A1. Null when nothing changes.
 QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *home, const CopiedRange &copied);
 
-// The same for all that an object reads. On a sheet it follows the copies from here on. Without `home` it leaves this program: a
-// chart takes along, as they are now, the figures that weren't copied as cells.
+// The same for all that an object reads. On a sheet it follows the copies from here on.
 void sheet_object_read_copies(SheetObject *so, const Sheet *sheet, Sheet *home, const CopiedRange &copied);
 
-// By what an object reads cells, and what it shows of them, as a constant: none for controls, whose cells are places.
-struct ObjectRead {
-    Dependent *dep;
-    std::function<QdlExpr *()> figures;
-};
-// The objects' floor fills it in.
-extern std::vector<ObjectRead> (*sheet_object_reads)(const SheetObject *so);
+// By what an object reads cells. The objects' floor fills it in.
+extern std::vector<Dependent *> (*sheet_object_dependents)(const SheetObject *so);
