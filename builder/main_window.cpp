@@ -181,19 +181,25 @@ static void save_as(const Then &then)
     });
 }
 
+// Goes on with one of both, for what others did to the file isn't to be lost. A card that was taken out leaves its folder, and what
+// is written there is hidden when the card is back.
+static void over_own_file(const Then &save_there, const Then &save_elsewhere)
+{
+    const std::string now = stamp_of(*current_file->name);
+    if (now == current_file->stamp)
+        save_there();
+    else
+        question_box(now.empty() ? "The file is no longer there. If it is on a card,\nput that back first. Save now ?"
+                                 : "The file has changed since it was opened.\nSave over what was changed there ?",
+                     "Warning !", save_there, save_elsewhere, [] {});
+}
+
 static void save(const Then &then)
 {
-    if (!current_file->name) {
-        save_as(then);
-        return;
-    }
-    const std::string path = *current_file->name, now = stamp_of(path);
-    if (now.empty() || now == current_file->stamp)
-        save_to(path, then);
+    if (current_file->name)
+        over_own_file([=] { save_to(std::string(*current_file->name), then); }, [=] { save_as(then); });
     else
-        question_box(
-            "The file has changed since it was opened.\nSave over what was changed there ?", "Warning !",
-            [=] { save_to(path, then); }, [=] { save_as(then); }, [] {});
+        save_as(then);
 }
 
 static void run_program()
@@ -222,8 +228,11 @@ static void save_and_run()
         message_box("Save the description file before running dabri.", "Warning");
         return;
     }
-    save({});
-    run_program(); // also when the file can't be written: it may lie on a card that is locked
+    const auto save_here = [] {
+        save_to(std::string(*current_file->name), {});
+        run_program(); // also when the file can't be written: it may lie on a card that is locked
+    };
+    over_own_file(save_here, [] { save_as(run_program); });
 }
 
 // Showing

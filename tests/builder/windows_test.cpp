@@ -594,11 +594,13 @@ TEST_F(Builder, KeepsChangesThatCannotBeSaved)
     std::filesystem::remove_all(folder);
     press_menu("New");
     press(window("Warning !"), "Yes");
+    press(window("Warning !"), "Yes"); // although the file is gone
     EXPECT_EQ(message(), "Cannot save the file, please check for \nwrite permissions");
     dismiss_message();
     EXPECT_TRUE(current_file->changed);
     std::filesystem::create_directory(folder);
     press_menu("Save");
+    press(window("Warning !"), "Yes");
     EXPECT_THAT(rows(list(TABLES)), ElementsAre("CDs")) << "the new description was given up";
 }
 
@@ -616,6 +618,12 @@ TEST_F(Builder, AsksBeforeAnothersChangesAreLost)
     EXPECT_FALSE(current_file->changed);
     press_menu("Save");
     EXPECT_EQ(window("Warning !"), nullptr);
+
+    std::filesystem::remove(path); // as when the card is taken out
+    press_menu("Save");
+    EXPECT_THAT(message(), HasSubstr("The file is no longer there."));
+    press(window("Warning !"), "Cancel");
+    EXPECT_FALSE(std::filesystem::exists(path));
 }
 
 TEST_F(Builder, RunsTheDatabaseProgram)
@@ -641,6 +649,9 @@ TEST_F(Builder, RunsTheDatabaseProgram)
     std::filesystem::remove(output);
     setenv("PATH", (folder.string() + ":" + search_path).c_str(), true);
     press_menu("Save & Run dabri");
+    run_until([&] { return std::filesystem::exists(output); }, 0.1);
+    EXPECT_FALSE(std::filesystem::exists(output)) << "started before the question was answered";
+    press(window("Warning !"), "Yes");
     setenv("PATH", search_path.c_str(), true);
     EXPECT_THAT(message(), HasSubstr("Cannot save the file"));
     EXPECT_TRUE(run_until([&] { return std::filesystem::exists(output); }));
