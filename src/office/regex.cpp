@@ -12,6 +12,7 @@
 struct OvRegexp::Engine {
     Owned<pcre2_code, pcre2_code_free> code;
     Owned<pcre2_match_data, pcre2_match_data_free> match; // kept for all matches of this pattern
+    gint64 spent = 0;                                     // on them so far, in microseconds
 };
 
 static OvRegError compile_error(int number)
@@ -153,29 +154,29 @@ OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags fl
     return ov_regcomp(preg, expression.c_str(), flags);
 }
 
-// For texts that come after one that was given up: there may be thousands of its kind.
-static pcre2_match_context *hurried()
+// For a pattern that has taken long: thousands of texts may be still to come. Others take a few steps for each letter at most.
+static pcre2_match_context *hurried(size_t letters)
 {
-    static pcre2_match_context *const context = [] {
-        pcre2_match_context *made = pcre2_match_context_create(nullptr);
-        pcre2_set_match_limit(made, 50'000);
-        return made;
-    }();
+    static pcre2_match_context *const context = pcre2_match_context_create(nullptr);
+    pcre2_set_match_limit(context, uint32_t(10'000 + 10 * letters));
     return context;
 }
 
 static OvRegError find(OvRegexp *preg, std::string_view text, size_t start, uint32_t options, size_t count,
                        OvRegmatch *match)
 {
-    const OvRegexp::Engine &engine = *preg->pattern;
+    OvRegexp::Engine &engine = *preg->pattern;
+    const gint64 begin = g_get_monotonic_time();
+    pcre2_match_context *limits = engine.spent > G_USEC_PER_SEC / 2 ? hurried(text.size()) : nullptr;
     const auto run = [&](uint32_t more) {
         return pcre2_match(engine.code.get(), reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), start,
-                           options | more, engine.match.get(), preg->gave_up ? hurried() : nullptr);
+                           options | more, engine.match.get(), limits);
     };
     int groups = run(0);
     // Compiled patterns have a small stack; the interpreter takes what it needs.
     if (groups == PCRE2_ERROR_JIT_STACKLIMIT)
         groups = run(PCRE2_NO_JIT);
+    engine.spent += g_get_monotonic_time() - begin;
     preg->gave_up |= groups == PCRE2_ERROR_MATCHLIMIT;
     if (groups < 0)
         return match_error(groups);

@@ -19,7 +19,7 @@ struct OvRegexp {
     struct Engine;
     std::shared_ptr<Engine> pattern; // null until a compilation succeeds
     unsigned re_nsub = 0;            // the number of groups in the pattern
-    bool gave_up = false;            // a text would have taken too long: none is looked through for long since
+    bool gave_up = false;            // some text would have taken too long
     int err_offset = -1;             // where the last compilation failed; -1 when it didn't, and after a match
 };
 

@@ -83,6 +83,12 @@ TEST(Regex, SurvivesTextsThatAreHardToMatch)
     EXPECT_EQ(ov_regexec(&regexp, (std::string(60, 'a') + "b").c_str(), 1, &match), OV_REG_ESPACE);
     EXPECT_TRUE(regexp.gave_up);
 
+    ASSERT_EQ(ov_regcomp(&regexp, "^(\\w+\\s?)+$"), OV_REG_NOERROR);
+    const gint64 begin = g_get_monotonic_time();
+    for (int i = 0; i < 5000; ++i) // none of which takes long by itself
+        EXPECT_NE(ov_regexec(&regexp, "all of them end with a stop.", 0, nullptr), OV_REG_NOERROR);
+    EXPECT_LT(g_get_monotonic_time() - begin, 10 * G_USEC_PER_SEC);
+
     ASSERT_EQ(quadrel_regcomp_XL(&regexp, "*a*a*a*a**a*b", OV_REG_WHOLE), OV_REG_NOERROR);
     EXPECT_EQ(ov_regexec(&regexp, std::string(2000, 'a').c_str(), 0, nullptr), OV_REG_NOMATCH);
     EXPECT_EQ(ov_regexec(&regexp, "aaaaab", 0, nullptr), OV_REG_NOERROR);
