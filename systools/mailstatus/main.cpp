@@ -72,8 +72,8 @@ static int wait_for_client(pid_t client, int pipe, char *text, size_t size)
             output.fd = -1; // closed by the client, which may still run: only its end can wake us now
     }
     drain(pipe, text, size, length);
-    if (WIFSIGNALED(status)) // a script leaves the real client behind, which hangs on
-        kill(-client, SIGTERM);
+    if (WIFSIGNALED(status)) // a script leaves the real client behind, which hangs on and hears no other signal
+        kill(-client, SIGKILL);
     text[length] = '\0';
     return status;
 }

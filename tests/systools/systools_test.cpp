@@ -216,8 +216,8 @@ private:
 
 TEST_F(Mailstatus, EndsAllOfAClientThatHangs)
 {
-    folder.write_script("balsa",
-                        "sleep 300 &\necho $! >" + (folder / "real") + "\nkill -ALRM $$"); // as its time is over
+    folder.write_script("balsa", "trap '' TERM\nsleep 300 &\necho $! >" + (folder / "real") +
+                                     "\nkill -ALRM $$"); // as its time is over
     start();
     EXPECT_EQ(next_counts(), "INTEGER -1 -1");
     const pid_t real = atoi(folder.read("real").c_str());
