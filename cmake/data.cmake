@@ -24,7 +24,7 @@ add_custom_command(OUTPUT ${schemas}/gschemas.compiled
 add_custom_target(schemas ALL DEPENDS ${schemas}/gschemas.compiled)
 install(FILES ${schemas}/quadrel.gschema.xml DESTINATION share/glib-2.0/schemas)
 install(CODE [[
-if(NOT DEFINED ENV{DESTDIR}) # a package's installer does this itself
+if("$ENV{DESTDIR}" STREQUAL "") # a package's installer does this itself
     set(share ${CMAKE_INSTALL_PREFIX}/share)
     execute_process(COMMAND glib-compile-schemas ${share}/glib-2.0/schemas)
     execute_process(COMMAND update-mime-database ${share}/mime)
