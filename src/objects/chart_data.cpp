@@ -728,6 +728,62 @@ static void attach(OvData *data, const OvgGraph *graph, Sheet *sheet)
     qdl_ov_data_set_sheet(data, sheet);
 }
 
+// An array can't say how its numbers are shown: days and times become texts, which charts read as numbers, too.
+static Value *value_seen(Cell *cell)
+{
+    if (cell)
+        cell_bring_up_to_date(cell);
+    if (!cell || is_missing(cell->value))
+        return value_new_string("");
+    const bool is_plain = value_is_numeric(cell->value) && !style_format_is_date_or_time(cell_get_format(cell));
+    return is_plain ? value_new_float(value_get_as_float(cell->value)) : value_new_string(cell_get_label(cell).c_str());
+}
+
+static Value *values_seen(OvData *data, const Value *area)
+{
+    const CellData &cells = *cell_data(data);
+    if (IS_OV_DATA_SCALAR(data)) {
+        const std::string text = ov_data_scalar_get_str(static_cast<OvDataScalar *>(data));
+        const Value *value = cells.val.get(); // read again for the text
+        return value_is_numeric(value) && value_get_label(value, nullptr, nullptr) == text
+                   ? value_new_float(value_get_as_float(value))
+                   : value_new_string(text.c_str());
+    }
+    if (area->type != VALUE_CELLRANGE)
+        return value_dup(area);
+    const UsedCells used = used_cells(cells);
+    const auto seen = [&](int x, int y) {
+        return value_seen(sheet_cell_get(used.sheet, used.range.start.col + x, used.range.start.row + y));
+    };
+    Value *values = nullptr;
+    if (object_is_a(data, qdl_ov_data_vector_get_type())) {
+        auto *vec = static_cast<QdlOvDataVector *>(data);
+        const int len = ov_data_vector_get_len(vec);
+        values = len > 0 ? value_new_array_empty(len, 1) : nullptr;
+        for (int i = 0; i < len; ++i) {
+            const CellPos place = place_in_area(vec, unsigned(i));
+            value_array_set(values, i, 0, seen(place.col, place.row));
+        }
+    } else if (used.sheet) {
+        values = value_new_array_empty(used.width(), used.height());
+        for (int y = 0; y < used.height(); ++y)
+            for (int x = 0; x < used.width(); ++x)
+                value_array_set(values, x, y, seen(x, y));
+    }
+    return values ? values : value_new_string("");
+}
+
+void qdl_ov_data_keep_values(OvData *data)
+{
+    CellData *cells = cell_data(data);
+    const Value *area = cells && cells->dep.expression ? area_of(*cells) : nullptr;
+    if (!area)
+        return;
+    const OwnedExpr values(qdl_expr_new_constant(values_seen(data, area)));
+    dependent_set_expr(&cells->dep, values.get());
+    forget_result(data);
+}
+
 AttachedGraph::AttachedGraph(OvgGraph *graph, Sheet *sheet) : graph(Ref<OvgGraph>::share(graph))
 {
     for (OvData *data : ovg_graph_get_data(graph))

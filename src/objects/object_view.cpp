@@ -54,9 +54,18 @@ static std::vector<Dependent *> dependents_of(const SheetObject *so)
     return dependents;
 }
 
+static void keep_values(SheetObject *so, Dependent *dep)
+{
+    if (IS_SHEET_OBJECT_GRAPH(so))
+        for (OvData *data : ovg_graph_get_data(sheet_object_graph_get_ovg(so)))
+            if (qdl_ov_data_get_dependent(data) == dep)
+                qdl_ov_data_keep_values(data);
+}
+
 void object_views_init()
 {
     sheet_object_dependents = dependents_of;
+    sheet_object_keep_values = keep_values;
     comment_view_init();
     filter_view_init();
     sheet_object_graph_init();

@@ -528,3 +528,30 @@ TEST(ChartData, WhatIsCopiedWithItsCellsReadsTheCopies)
         }
     }
 }
+
+TEST(ChartData, AChartTakesItsValuesToAnotherProgram)
+{
+    object_views_init();
+    TestBook book("Day | Sum | 6\n2026-12-01 | 4\n2026-12-02 |\n2026-12-03 | 5.5"), peer("7");
+    show_cells(book.sheet(), {"B1", "C1"});
+    const OwnedRegion region(cellregion_new(book.sheet()));
+    region->objects.push_back(sheet_object_dup(book.sheet()->sheet_objects[1]));
+    const OwnedRegion read(xml_cellregion_read(QDL_CMD_CONTEXT(peer.wbc), peer.sheet(),
+                                               xml_cellregion_write(nullptr, region.get()).value_or("")));
+    const PasteTarget pt = {peer.sheet(), {{0, 0}, {0, 0}}, PASTE_ALL};
+    ASSERT_FALSE(refused(cmd_paste_copy(peer.wbc, &pt, read.get())));
+    const auto data = ovg_graph_get_data(sheet_object_graph_get_ovg(peer.sheet()->sheet_objects[0]));
+    EXPECT_STREQ(ov_data_scalar_get_str(static_cast<OvDataScalar *>(data[1])), "Sum");
+    EXPECT_EQ(ov_data_scalar_get_value(static_cast<OvDataScalar *>(data[0])), 6);
+
+    const struct {
+        const char *cells, *values;
+    } vectors[] = {{"A2:A4", "{\"2026-12-01\",\"2026-12-02\",\"2026-12-03\"}"}, {"B2:B4", "{4,\"\",5.5}"}};
+    for (const auto &c : vectors) {
+        ParsePos pos;
+        parse_pos_init_sheet(&pos, book.sheet());
+        const Ref vector(qdl_ov_data_vector_new_expr(book.sheet(), qdl_expr_parse_str_simple(c.cells, &pos)));
+        qdl_ov_data_keep_values(vector.get());
+        EXPECT_EQ(ov_data_as_str(vector.get()), c.values);
+    }
+}
