@@ -86,9 +86,7 @@ static void paint_image(cairo_t *cr, const OvgStyleFill &fill, const OvgPathBox 
     const double w = box.x1 - box.x0, h = box.y1 - box.y0;
     if (!fill.image || !(w > 0 && h > 0)) // a scale of 0 would end all drawing
         return;
-    const double shrink = fill.image_shrink;
-    const double image_w = gdk_pixbuf_get_width(fill.image.get()) * shrink,
-                 image_h = gdk_pixbuf_get_height(fill.image.get()) * shrink;
+    const double image_w = fill.image_width, image_h = fill.image_height;
     cairo_save(cr);
     cairo_clip(cr);
     cairo_translate(cr, box.x0, box.y0);
@@ -98,7 +96,8 @@ static void paint_image(cairo_t *cr, const OvgStyleFill &fill, const OvgPathBox 
         cairo_scale(cr, zoom, zoom);
     if (fill.image_fit == OVG_IMAGE_CENTRED)
         cairo_translate(cr, std::max((w / zoom - image_w) / 2, 0.0), std::max((h / zoom - image_h) / 2, 0.0));
-    cairo_scale(cr, shrink, shrink);
+    cairo_scale(cr, image_w / gdk_pixbuf_get_width(fill.image.get()),
+                image_h / gdk_pixbuf_get_height(fill.image.get()));
     gdk_cairo_set_source_pixbuf(cr, fill.image.get(), 0, 0);
     if (fill.image_fit == OVG_IMAGE_TILED)
         cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_REPEAT);

@@ -5,6 +5,7 @@
 #include "core/io/xml_node.h"
 
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 
 // ---- Making and copying
@@ -103,20 +104,20 @@ void ovg_style_set_fill_brightness(OvgStyle *style, float brightness)
     style->fill.pattern.fore = shade(style->fill.pattern.back, std::clamp(brightness, 0.0f, 100.0f));
 }
 
-// There may be many of them, and hardly one is seen larger than this.
-static constexpr double MOST_IMAGE_PIXELS = 1.5e6;
-
 static void choose_size(GdkPixbufLoader *loader, int width, int height, OvgStyleFill *fill)
 {
+    constexpr double most_pixels = 1.5e6; // there may be many of them, and hardly one is seen larger than this
+    constexpr double longest = 10000; // a drawing that asks for more than cairo can scale stays empty, or ends there
     const double pixels = double(width) * height;
-    const int shrink = std::max(int(std::ceil(std::sqrt(pixels / MOST_IMAGE_PIXELS))), 1);
+    const double shrink = std::max({std::sqrt(pixels / most_pixels), std::max(width, height) / longest, 1.0});
     const bool fits =
         picture_may_be_decoded(gdk_pixbuf_loader_get_format(loader), g_bytes_get_size(fill->image_contents.get()),
                                pixels, pixels / shrink / shrink);
-    fill->image_shrink = shrink;
+    fill->image_width = width;
+    fill->image_height = height;
     if (!fits || shrink > 1)
-        gdk_pixbuf_loader_set_size(loader, fits ? std::max(width / shrink, 1) : 0, // which ends it
-                                   fits ? std::max(height / shrink, 1) : 0);
+        gdk_pixbuf_loader_set_size(loader, fits ? std::max(int(width / shrink), 1) : 0, // which ends it
+                                   fits ? std::max(int(height / shrink), 1) : 0);
 }
 
 // Without a picture when that is none, or too large.
@@ -124,7 +125,6 @@ static void set_image(OvgStyleFill &fill, GBytes *contents)
 {
     fill.image_contents = Counted<GBytes, g_bytes_ref, g_bytes_unref>(contents);
     fill.image = {};
-    fill.image_shrink = 1;
     if (g_bytes_get_size(contents) == 0) // the library takes that for a fault of the program
         return;
     const Ref loader(gdk_pixbuf_loader_new());
@@ -132,8 +132,12 @@ static void set_image(OvgStyleFill &fill, GBytes *contents)
     const bool is_read = gdk_pixbuf_loader_write_bytes(loader.get(), contents, nullptr);
     const bool is_whole = gdk_pixbuf_loader_close(loader.get(), nullptr);
     GdkPixbuf *picture = is_read && is_whole ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
-    if (picture)
-        fill.image = Ref(gdk_pixbuf_apply_embedded_orientation(picture)); // of a camera that was held upright
+    if (!picture)
+        return;
+    fill.image = Ref(gdk_pixbuf_apply_embedded_orientation(picture));
+    const char *orientation = gdk_pixbuf_get_option(picture, "orientation");
+    if (orientation && atoi(orientation) >= 5) // of a camera that was held upright
+        std::swap(fill.image_width, fill.image_height);
 }
 
 void ovg_style_set_fill_image_filename(OvgStyle *style, const char *filename)

@@ -45,7 +45,7 @@ struct OvgStyleFill {
     OvgImageFit image_fit = OVG_IMAGE_STRETCHED;
     // Of an image fill, or none: the picture, the file where it was chosen, and what that held, which workbooks keep.
     Ref<GdkPixbuf> image;
-    int image_shrink = 1; // a pixel of a large picture stands for so many, in both directions
+    int image_width = 0, image_height = 0; // as the picture is seen: a large one was decoded smaller
     std::optional<std::string> image_file;
     Counted<GBytes, g_bytes_ref, g_bytes_unref> image_contents;
 };

@@ -261,10 +261,8 @@ static void show_image(const StyleEditorState *state)
     GdkPixbuf *image = state->style->fill.image.get();
     const Ref<GdkPixbuf> sample = image ? qdl_pixbuf_intelligent_scale(image, 100, 120) : Ref<GdkPixbuf>();
     gtk_image_set_from_pixbuf(GTK_IMAGE(state->widget("fill_image_sample")), sample.get());
-    const int shrink = state->style->fill.image_shrink;
     const std::string size =
-        image ? text_printf(_("%d x %d"), gdk_pixbuf_get_width(image) * shrink, gdk_pixbuf_get_height(image) * shrink)
-              : "";
+        image ? text_printf(_("%d x %d"), state->style->fill.image_width, state->style->fill.image_height) : "";
     gtk_label_set_text(GTK_LABEL(state->widget("image-size-label")), size.c_str());
 }
 

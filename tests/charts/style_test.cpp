@@ -89,6 +89,13 @@ TEST(ChartStyle, KeepsThePictureOfItsFillInTheFile)
     ASSERT_TRUE(copy->fill.image);
     EXPECT_EQ(gdk_pixbuf_get_width(copy->fill.image.get()), 3);
     EXPECT_EQ(gdk_pixbuf_read_pixels(copy->fill.image.get())[1], 0x66);
+
+    const Ref strip(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 40001, 2)); // longer than can be drawn
+    ASSERT_TRUE(gdk_pixbuf_save(strip.get(), file.c_str(), "png", nullptr, nullptr));
+    ovg_style_set_fill_image_filename(style.get(), file.c_str());
+    ASSERT_TRUE(style->fill.image);
+    EXPECT_LT(gdk_pixbuf_get_width(style->fill.image.get()), 32768);
+    EXPECT_EQ(style->fill.image_width, 40001);
 }
 
 TEST(ChartTheme, GivesSeriesOneColourAfterTheOther)
