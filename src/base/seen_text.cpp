@@ -1,8 +1,10 @@
 #include "base/seen_text.h"
 
-std::string_view text_that_can_be_seen(std::string_view text)
+#include <algorithm>
+
+std::string_view text_that_can_be_seen(std::string_view text, double size)
 {
-    constexpr size_t most_bytes = 32'000;
+    const auto most_bytes = size_t(320'000 / std::max(size, 10.0));
     int lines = 1000;
     for (size_t i = 0; i < text.size(); ++i) {
         const bool begins_letter = (text[i] & 0xc0) != 0x80;

@@ -5,4 +5,5 @@
 
 #include <string_view>
 
-std::string_view text_that_can_be_seen(std::string_view text); // its beginning: more than fills a page of small letters
+// Its beginning: more than fills a page with letters of so many points.
+std::string_view text_that_can_be_seen(std::string_view text, double size = 10);

@@ -68,6 +68,8 @@ TEST(Text, OnlyWhatCanBeSeenOfALongOne)
         letters += "ö";
     EXPECT_LT(seen(letters), 50'000u);
     EXPECT_EQ(seen(letters) % 2, 1u); // none is cut in two
+    // A line as long as this is measured in numbers that know no more than two million pixels.
+    EXPECT_LT(text_that_can_be_seen(letters, 360).size() * 360 * 96 / 72, 1'000'000u);
 }
 
 TEST(Text, QuotesAndBack)

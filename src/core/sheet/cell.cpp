@@ -3,6 +3,7 @@
 #include "base/record_pool.h"
 #include "core/format/quantity.h"
 #include "core/formula/eval_pos.h"
+#include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/formula/typed_text.h"
 #include "core/sheet/cell_store.h"
@@ -361,6 +362,9 @@ void cell_render_value(Cell *cell, bool dynamic_width)
 std::string cell_get_rendered_text(Cell *cell)
 {
     g_return_val_if_fail(cell != nullptr, "ERROR");
+    cell_bring_up_to_date(cell);
+    if (cell->value->type == VALUE_STRING) // of which only the part that can be seen is laid out
+        return cell_get_shown_text(cell);
     if (!cell_is_rendered(cell))
         cell_render_value(cell, true);
     return rendered_value_get_text(cell->rendered_value);

@@ -207,7 +207,7 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     StyleColor *section_color = nullptr;
     bool variable_width = false;
     const std::string whole_text = text_of_cell(cell, style, variable_width, &section_color);
-    const std::string_view text = text_that_can_be_seen(whole_text);
+    const std::string_view text = text_that_can_be_seen(whole_text, mstyle_get_font_size(style) * zoom_of(cell));
     const OwnedColor color(section_color);
 
     rv->variable_width = variable_width;

@@ -428,6 +428,8 @@ TEST(TextFormat, AColumnIsDividedIntoSeveral)
         for (int col = 0; col < 2; ++col)
             EXPECT_EQ(book.value((col_name(col + 2) + std::to_string(row + 1)).c_str()), expected[row][col]) << row;
     EXPECT_EQ(cell_get_rendered_text(book.cell("D1")), "2.00");
+    book.type("D1", std::string(50'000, 'x').c_str());
+    EXPECT_EQ(cell_get_rendered_text(book.cell("D1")).size(), 50'000u) << "though less can be seen";
     EXPECT_EQ(book.value("C5"), "stays");
 }
 
