@@ -42,8 +42,9 @@ static GtkWidget *dialog_button(const char *icon, const char *text, std::functio
     return button;
 }
 
-// A window that says something above a row of buttons. The first of them has the focus.
-static void show_box(GtkWidget *box, const char *icon, const char *text, const std::vector<GtkWidget *> &buttons)
+// A window that says something above a row of buttons, one of which has the focus.
+static void show_box(GtkWidget *box, const char *icon, const char *text, const std::vector<GtkWidget *> &buttons,
+                     size_t focused = 0)
 {
     GtkWidget *label = label_new(text);
     gtk_label_set_line_wrap(GTK_LABEL(label), true);
@@ -55,7 +56,7 @@ static void show_box(GtkWidget *box, const char *icon, const char *text, const s
     gtk_widget_set_halign(answers, GTK_ALIGN_CENTER);
     gtk_container_add(GTK_CONTAINER(box), grouped(nullptr, column(10, {message, answers})));
     gtk_window_set_resizable(GTK_WINDOW(box), false);
-    gtk_widget_grab_focus(buttons[0]);
+    gtk_widget_grab_focus(buttons[focused]);
     gtk_widget_show_all(box);
 }
 
@@ -69,13 +70,14 @@ void message_box(const char *text, const char *title)
 }
 
 void question_box(const char *text, const char *title, std::function<void()> yes, std::function<void()> no,
-                  std::function<void()> cancel)
+                  std::function<void()> cancel, Answer usual)
 {
     GtkWidget *box = dialog_new(nullptr, title);
     show_box(box, "dialog-question-symbolic", text,
              {dialog_button("object-select", "Yes", [=] { answer(box, yes); }),
               dialog_button("window-close", "No", [=] { answer(box, no); }),
-              dialog_button("process-stop", "Cancel", [=] { answer(box, cancel); })});
+              dialog_button("process-stop", "Cancel", [=] { answer(box, cancel); })},
+             usual);
 }
 
 // Puts the fields beside an Ok button that runs `use`. The entry among them has the focus.

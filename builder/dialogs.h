@@ -7,9 +7,10 @@
 void message_box(const char *text, const char *title);
 void report_box(const char *text, const std::string &report); // of several lines
 
-// Runs one of the three and closes. None runs when the window is closed in another way.
+// Runs one of the three and closes. None runs when the window is closed in another way. Enter means the usual one.
+enum Answer { ANSWER_YES, ANSWER_NO, ANSWER_CANCEL };
 void question_box(const char *text, const char *title, std::function<void()> yes, std::function<void()> no,
-                  std::function<void()> cancel);
+                  std::function<void()> cancel, Answer usual = ANSWER_YES);
 
 // Asks for one line of text. `use` runs for Ok alone. The dialog closes with the window that `parent` is in.
 GtkWidget *entry_dialog(GtkWidget *parent, const char *title, const char *prompt, const char *text,

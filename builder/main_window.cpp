@@ -177,7 +177,7 @@ static void save_as(const Then &then)
         }
         const std::string question = text_printf(translated("File %s exists, overwrite ?"), shown_text(path).c_str());
         question_box(
-            question.c_str(), "Warning !", [=] { save_to(path, then); }, [=] { save_as(then); }, [] {});
+            question.c_str(), "Warning !", [=] { save_to(path, then); }, [=] { save_as(then); }, [] {}, ANSWER_CANCEL);
     });
 }
 
@@ -189,9 +189,10 @@ static void over_own_file(const Then &save_there, const Then &save_elsewhere)
     if (now == current_file->stamp)
         save_there();
     else
-        question_box(now.empty() ? "The file is no longer there. If it is on a card,\nput that back first. Save now ?"
-                                 : "The file has changed since it was opened.\nSave over what was changed there ?",
-                     "Warning !", save_there, save_elsewhere, [] {});
+        question_box(
+            now.empty() ? "The file is no longer there. If it is on a card,\nput that back first. Save now ?"
+                        : "The file has changed since it was opened.\nSave over what was changed there ?",
+            "Warning !", save_there, save_elsewhere, [] {}, ANSWER_CANCEL);
 }
 
 static void save(const Then &then)

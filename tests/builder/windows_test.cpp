@@ -611,6 +611,8 @@ TEST_F(Builder, AsksBeforeAnothersChangesAreLost)
     std::ofstream(path, std::ios::app) << "Begin other\nEnd\n";
     press_menu("Save");
     EXPECT_EQ(message(), "The file has changed since it was opened.\nSave over what was changed there ?");
+    GtkWidget *asks = window("Warning !");
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(asks)), part(asks, GTK_TYPE_BUTTON, 2)); // Cancel
     press(window("Warning !"), "Cancel");
     EXPECT_TRUE(current_file->changed);
     press_menu("Save");
