@@ -32,6 +32,7 @@
 #include "gui/status_area.h"
 #include "gui/workbook_control_gui.h"
 #include "widgets/dialog.h"
+#include "widgets/keys_ahead.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -691,9 +692,21 @@ void wbcg_edit_end_composition(WorkbookControlGUI *wbcg)
                               [=] { gtk_entry_reset_im_context(wbcg_get_entry(wbcg)); });
 }
 
+// What is being typed into a row of the attached dialog's list counts.
+static void finish_row(QdlExprEntry *field)
+{
+    if (!field || !field->is_cell_renderer)
+        return;
+    const auto kept = Ref<QdlExprEntry>::share(field);
+    gtk_cell_editable_editing_done(GTK_CELL_EDITABLE(field));
+    gtk_cell_editable_remove_widget(GTK_CELL_EDITABLE(field));
+}
+
 bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_dialog)
 {
     g_return_val_if_fail(IS_WORKBOOK_CONTROL_GUI(wbcg), false);
+    if (result != WBC_EDIT_REJECT)
+        finish_row(wbcg->edit_line.redirect_entry);
     if (wbcg_is_editing(wbcg) && wbcg->edit_line.guru && !wbcg->edit_line.is_changed)
         result = WBC_EDIT_REJECT; // the text is the dialog's, and nobody has typed anything there yet
     if (wbcg_is_editing(wbcg) && result != WBC_EDIT_REJECT)
@@ -716,6 +729,7 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     Sheet *sheet = wbcg->editing_sheet;
     SheetView *sv = sheet_get_view(sheet, wbcg->wb_view);
     if (result != WBC_EDIT_REJECT) {
+        const KeptKeys kept(wbcg_toplevel(wbcg));
         if (!store(wbcg, sv, result, showed_dialog))
             return false;
     } else {
@@ -737,6 +751,9 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
         scg_edit_stop(scg);
     wbcg_auto_complete_destroy(wbcg);
     wb_control_style_feedback(wbcg, nullptr);
+    const OwnedEvent event(gtk_get_current_event());
+    const bool goes_on = result != WBC_EDIT_REJECT && event && event->type == GDK_KEY_PRESS;
+    (goes_on ? bring_kept_keys : forget_kept_keys)(wbcg_toplevel(wbcg));
     return true;
 }
 

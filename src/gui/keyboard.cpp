@@ -187,12 +187,6 @@ static void focus_moved(GtkWindow *window, GtkWidget *to, WorkbookControlGUI *wb
         wbcg_focus_cur_scg(wbcg);
 }
 
-static bool gives_letter(guint key)
-{
-    const bool is_dead = (key >= GDK_KEY_dead_grave && key <= GDK_KEY_dead_greek) || key == GDK_KEY_Multi_key;
-    return is_dead || g_unichar_isprint(gdk_keyval_to_unicode(key));
-}
-
 // While a dialog is on the edit line, no cell is typed into. What has a use for the letter keeps it: a field in the bars, and an
 // entry of the dialog that takes ranges, which is typed into from the grid.
 static bool is_for_dialog(const WorkbookControlGUI *wbcg, GtkWidget *focus, const GdkEventKey *event)

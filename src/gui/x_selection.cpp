@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_paste.h"
+#include "core/command/question.h"
 #include "core/file/open_save.h"
 #include "core/file/text_format.h"
 #include "core/file/xml_format.h"
@@ -10,6 +11,8 @@
 #include "core/io/display.h"
 #include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/sheet_update.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
@@ -295,15 +298,29 @@ static CellRegion *region_of(WorkbookControlGUI *wbcg, const PasteTarget &pt, Gt
 
 static void request(GtkClipboard *clipboard, const char *target, OwnedRequest request);
 
+// What was typed meanwhile isn't replaced unasked.
+static bool may_replace(WorkbookControlGUI *wbcg, const PasteTarget &pt, const CellRegion *region)
+{
+    Range target = pt.range;
+    target.end.col = std::clamp(target.start.col + region->cols - 1, target.end.col, SHEET_MAX_COLS - 1);
+    target.end.row = std::clamp(target.start.row + region->rows - 1, target.end.row, SHEET_MAX_ROWS - 1);
+    return sheet_is_region_empty(pt.sheet, &target) ||
+           command_may(wbcg, text_printf(_("Something stands in %s already. Replace it?"), range_name(&target)));
+}
+
 // Whoever has gone on meanwhile stays where that was.
 static Outcome paste(WorkbookControlGUI *wbcg, const PasteRequest &request, CellRegion *region)
 {
+    if (request.typed_ahead.has_ended() && !may_replace(wbcg, request.pt, region))
+        return Outcome::REFUSED;
     SheetView *sv = sheet_get_view(request.pt.sheet, wb_control_view(wbcg));
     const std::vector<Range> selected = sv->selections;
     const CellPos cursor = sv->edit_pos;
     const Outcome outcome = cmd_paste_copy(wbcg, &request.pt, region);
-    if (request.typed_ahead.has_ended())
+    if (request.typed_ahead.has_ended()) {
         sv_selection_restore(sv, selected, cursor);
+        sheet_update(sv->sheet);
+    }
     return outcome;
 }
 

@@ -11,6 +11,7 @@
 #include "widgets/stock_image.h"
 
 #include <gdk/gdkkeysyms.h>
+#include <gdk/gdkx.h>
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
@@ -62,17 +63,37 @@ static void cancel_window(GtkWindow *window)
     gtk_widget_destroy(GTK_WIDGET(window));
 }
 
-// Who types without looking up means a cell, and hasn't read the message: the letters, and the Enter behind them, are no answer.
-static gboolean typed_into_message(GtkWidget *message, GdkEventKey *event)
+namespace
 {
-    static constexpr char unread[] = "typed-unread";
-    const bool was_typed = g_object_get_data(G_OBJECT(message), unread);
-    const bool is_letter = g_unichar_isgraph(gdk_keyval_to_unicode(event->keyval));
-    if (event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK) || event->keyval == GDK_KEY_Escape ||
-        (!is_letter && !was_typed))
+// Who types without looking up means the cells, not the message that has opened meanwhile. It takes no key as an answer before it
+// can have been read, half a second after it is seen and after the last key that it didn't take. Nor does an Enter answer that ends
+// a text.
+struct Unread {
+    bool is_seen = false, in_text = false;
+    guint32 since = 0; // in milliseconds, on the display's clock
+};
+} // namespace
+
+static gboolean message_seen(GtkWidget *message, cairo_t *, Unread *unread)
+{
+    if (!std::exchange(unread->is_seen, true))
+        unread->since = gdk_x11_get_server_time(gtk_widget_get_window(message));
+    return false;
+}
+
+static gboolean typed_into_message(GtkWidget *message, GdkEventKey *event, Unread *unread)
+{
+    if (event->is_modifier || event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK) || event->keyval == GDK_KEY_Escape)
         return false;
-    const bool is_over = event->keyval == GDK_KEY_Return || event->keyval == GDK_KEY_KP_Enter;
-    g_object_set_data(G_OBJECT(message), unread, GINT_TO_POINTER(!is_over));
+    const bool is_letter = event->keyval != GDK_KEY_space && gives_letter(event->keyval);
+    const int later = int(event->time - unread->since); // the clock begins anew after some weeks
+    if (!is_letter && !unread->in_text && unread->is_seen && later > 500)
+        return false;
+    if (later > 0)
+        unread->since = event->time;
+    unread->in_text = is_letter || (unread->in_text && event->keyval == GDK_KEY_space);
+    keep_key(event);
+    gtk_widget_error_bell(message);
     return true;
 }
 
@@ -202,7 +223,10 @@ static GtkWidget *message_dialog(GtkWindow *parent, GtkDialogFlags flags, GtkMes
     gtk_box_pack_start(GTK_BOX(row), contents, true, true, 0);
     gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), row, true, true, 0);
     dialog_dress(dialog);
-    g_signal_connect(dialog, "key-press-event", G_CALLBACK(typed_into_message), nullptr);
+    const auto release = [](gpointer unread, GClosure *) { delete static_cast<Unread *>(unread); };
+    auto *unread = new Unread;
+    g_signal_connect_data(dialog, "key-press-event", G_CALLBACK(typed_into_message), unread, release, GConnectFlags(0));
+    g_signal_connect(dialog, "draw", G_CALLBACK(message_seen), unread);
     gtk_widget_show_all(row);
     return dialog;
 }

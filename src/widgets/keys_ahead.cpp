@@ -1,7 +1,6 @@
 #include "widgets/keys_ahead.h"
 
-#include "widgets/waiting_events.h"
-
+#include <gdk/gdkkeysyms.h>
 #include <gdk/gdkx.h>
 
 #include <algorithm>
@@ -93,10 +92,12 @@ static bool has_keyboard(GdkWindow *window)
     Window focus, root, parent = None, *children = nullptr;
     int revert;
     unsigned count;
+    gdk_x11_display_error_trap_push(gdk_window_get_display(window)); // another program's window may go at any time
     XGetInputFocus(display, &focus, &revert);
     if (focus > PointerRoot && focus != GDK_WINDOW_XID(window) &&
         XQueryTree(display, focus, &root, &parent, &children, &count))
         XFree(children);
+    gdk_x11_display_error_trap_pop_ignored(gdk_window_get_display(window));
     return focus == GDK_WINDOW_XID(window) ||
            parent == GDK_WINDOW_XID(window); // GTK has a window for it in each window
 }
@@ -145,6 +146,53 @@ void dialog_follow_keys(GtkWindow *dialog)
 bool somebody_types()
 {
     return g_get_monotonic_time() < last_key + 3 * G_USEC_PER_SEC;
+}
+
+bool gives_letter(guint key)
+{
+    const bool is_dead = (key >= GDK_KEY_dead_grave && key <= GDK_KEY_dead_greek) || key == GDK_KEY_Multi_key;
+    return is_dead || g_unichar_isprint(gdk_keyval_to_unicode(key));
+}
+
+static struct {
+    Weak<GtkWindow> window;
+    std::vector<OwnedEvent> events;
+    int keepers = 0;
+} kept;
+
+KeptKeys::KeptKeys(GtkWindow *window)
+{
+    if (kept.window.get() != window)
+        kept.events.clear();
+    kept.window = Weak(window);
+    ++kept.keepers;
+}
+
+KeptKeys::~KeptKeys()
+{
+    --kept.keepers;
+}
+
+void keep_key(const GdkEventKey *event)
+{
+    if (kept.keepers > 0)
+        kept.events.emplace_back(gdk_event_copy(reinterpret_cast<const GdkEvent *>(event)));
+}
+
+void bring_kept_keys(GtkWindow *window)
+{
+    if (kept.window.get() != window || kept.events.empty())
+        return;
+    const std::vector<OwnedEvent> events = std::exchange(kept.events, {});
+    for (const OwnedEvent &event : events)
+        event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(window)));
+    put_events_first(gtk_widget_get_display(GTK_WIDGET(window)), events);
+}
+
+void forget_kept_keys(GtkWindow *window)
+{
+    if (kept.window.get() == window)
+        kept.events.clear();
 }
 
 HeldInput::HeldInput(GtkWindow *window) : window(window)

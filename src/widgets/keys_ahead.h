@@ -2,11 +2,12 @@
 // server still sends the keys to the window before. All keys of the program pass by here; those that come for the window before
 // go to the next one.
 //
-// What opens by itself, such as a timer's question, must not take what is typed: it waits until nobody types.
+// What opens by itself, such as a timer's question, must not take what is typed: it waits until nobody types. A message about what
+// was typed can't wait; whoever types on without looking up means the cells that come next, not the message.
 
 #pragma once
 
-#include "base/own.h"
+#include "widgets/waiting_events.h"
 
 #include <gtk/gtk.h>
 
@@ -19,6 +20,19 @@ void window_take_keys(GtkWindow *window);
 void dialog_follow_keys(GtkWindow *dialog);
 
 bool somebody_types(); // or has paused for a moment only
+
+bool gives_letter(guint key); // by itself or with the next one
+
+// While this is there, what is typed into messages that nobody has read is kept for a window, until it is brought or forgotten.
+class KeptKeys {
+public:
+    explicit KeptKeys(GtkWindow *window);
+    ~KeptKeys();
+    KeptKeys(const KeptKeys &) = delete;
+};
+void keep_key(const GdkEventKey *event);
+void bring_kept_keys(GtkWindow *window); // before what is typed next
+void forget_kept_keys(GtkWindow *window);
 
 // While this is there, what is typed and clicked in a window waits for what was asked for before, such as a paste whose text is on
 // its way. After two seconds it goes on, unless that is being done by then.
@@ -36,6 +50,6 @@ public:
 
 private:
     Weak<GtkWindow> window;
-    std::vector<Owned<GdkEvent, gdk_event_free>> events;
+    std::vector<OwnedEvent> events;
     Timer limit;
 };

@@ -13,11 +13,13 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "gui/closing.h"
+#include "gui/keyboard.h"
 #include "gui/pane.h"
 #include "gui/sheet_control_gui.h"
 #include "gui/status_area.h"
 #include "support/answer_next.h"
 #include "support/hands.h"
+#include "support/main_loop.h"
 #include "support/scratch_folder.h"
 #include "support/widget_by_id.h"
 #include "widgets/dialog.h"
@@ -153,26 +155,36 @@ TEST(Keyboard, IsForTheWindowThatOpens)
     hands.settle();
 }
 
-// As somebody types who doesn't look: a message opens meanwhile.
+// As somebody types who doesn't look: a message opens meanwhile. What was typed into it stands where it would without the message.
 TEST(Keyboard, AnswersNoMessageThatNobodyHasRead)
 {
-    Hands hands;
-    AppWindow window("1\n2");
-    window.click("B1");
-    g_timeout_add(
-        20,
-        [](void *) -> gboolean {
+    for (const bool mends : {false, true}) {
+        Hands hands;
+        AppWindow window("1\n2");
+        window.click("B1");
+        const auto go_on = [](void *mends) -> gboolean {
             if (!modal_dialog())
                 return G_SOURCE_CONTINUE;
-            Hands::current->type_ahead("=B1*2\n=B2 *2\n"); // with a space, which presses buttons
+            Hands::current->type_ahead("=B1&3\n=B2 &4\n\n"); // with a space, which presses buttons
             EXPECT_TRUE(modal_dialog());
-            Hands::current->type_ahead("\n"); // who reads it answers with Enter
+            run_for(0.8); // who reads it answers with Enter, or chooses to mend the text
+            if (mends)
+                gtk_dialog_response(modal_dialog(), GTK_RESPONSE_YES);
+            else
+                Hands::current->type_ahead("\n");
             return G_SOURCE_REMOVE;
-        },
-        nullptr);
-    hands.type("=sumn(A1:A2)\n");
-    EXPECT_FALSE(modal_dialog());
-    EXPECT_EQ(window.book.value("B1") + window.book.value("B2"), "=sumn(A1:A2)");
+        };
+        g_timeout_add(20, go_on, GINT_TO_POINTER(mends));
+        hands.type("=sumn(A1:A2)\n");
+        EXPECT_FALSE(modal_dialog());
+        if (mends) {
+            EXPECT_EQ(window.book.value("B2"), "");
+            hands.type("sum\n"); // in place of what is wrong
+        }
+        EXPECT_TRUE(hands.wait_for([&] { return window.selection() == "$B$5"; })) << window.selection();
+        EXPECT_EQ(window.book.value("B1"), mends ? "3" : "=sumn(A1:A2)");
+        EXPECT_EQ(window.book.entered("B2") + window.book.entered("B3"), "=B1&3=B2&4");
+    }
 }
 
 // Another program takes its time to hand over what was copied there.
@@ -359,6 +371,14 @@ TEST(Keyboard, LeadsThroughTheArgumentsOfAFunction)
     window.click("A2"); // goes on into the argument also when the dialog is compact
     hands.click(widget_by_id(guru, "ok_button"));
     EXPECT_EQ(window.book.entered("C2"), "=sum(A2)");
+
+    window.book.type("B2", "");
+    window.click("B2");
+    dialog_formula_guru(window.wbcg, qdl_func_lookup("sum", nullptr));
+    ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); }));
+    hands.type("A2*2");
+    EXPECT_TRUE(wbcg_finish_typing(window.wbcg)); // the window is going to be closed
+    EXPECT_EQ(window.book.entered("B2"), "=sum(A2*2)");
 }
 
 TEST(Keyboard, WaitsWhileTheWindowIsAtWork)
