@@ -137,7 +137,12 @@ static gboolean autosave_tick(void *data)
         autosave_in(wbcg.get(), 500);
         return G_SOURCE_REMOVE;
     }
-    wbcg_autosave(wbcg.get());
+    {
+        const KeptKeys kept(wbcg_toplevel(wbcg.get())); // somebody may go on typing just as the question opens
+        wbcg_autosave(wbcg.get());
+    }
+    if (wbcg->toplevel)
+        bring_kept_keys(wbcg_toplevel(wbcg.get()));
     if (wbcg->wb_view && autosave.enabled)
         autosave_in(wbcg.get(), autosave.minutes * gint64(60000));
     return G_SOURCE_REMOVE;

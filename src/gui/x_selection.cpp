@@ -304,15 +304,21 @@ static bool may_replace(WorkbookControlGUI *wbcg, const PasteTarget &pt, const C
     Range target = pt.range;
     target.end.col = std::clamp(target.start.col + region->cols - 1, target.end.col, SHEET_MAX_COLS - 1);
     target.end.row = std::clamp(target.start.row + region->rows - 1, target.end.row, SHEET_MAX_ROWS - 1);
-    return sheet_is_region_empty(pt.sheet, &target) ||
-           command_may(wbcg, text_printf(_("Something stands in %s already. Replace it?"), range_name(&target)));
+    if (sheet_is_region_empty(pt.sheet, &target))
+        return true;
+    const KeptKeys kept(wbcg_toplevel(wbcg));
+    return command_may(wbcg, text_printf(_("Something stands in %s already. Replace it?"), range_name(&target)));
 }
 
 // Whoever has gone on meanwhile stays where that was.
 static Outcome paste(WorkbookControlGUI *wbcg, const PasteRequest &request, CellRegion *region)
 {
-    if (request.typed_ahead.has_ended() && !may_replace(wbcg, request.pt, region))
-        return Outcome::REFUSED;
+    if (request.typed_ahead.has_ended()) {
+        const bool may = may_replace(wbcg, request.pt, region);
+        bring_kept_keys(wbcg_toplevel(wbcg));
+        if (!may)
+            return Outcome::REFUSED;
+    }
     SheetView *sv = sheet_get_view(request.pt.sheet, wb_control_view(wbcg));
     const std::vector<Range> selected = sv->selections;
     const CellPos cursor = sv->edit_pos;

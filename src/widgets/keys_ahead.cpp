@@ -181,9 +181,11 @@ void keep_key(const GdkEventKey *event)
 
 void bring_kept_keys(GtkWindow *window)
 {
-    if (kept.window.get() != window || kept.events.empty())
+    if (!window || kept.window.get() != window || kept.events.empty())
         return;
     const std::vector<OwnedEvent> events = std::exchange(kept.events, {});
+    if (events.size() == 1 && gives_letter(events.front()->key.keyval)) // such as "n" for No
+        return;
     for (const OwnedEvent &event : events)
         event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(window)));
     put_events_first(gtk_widget_get_display(GTK_WIDGET(window)), events);
