@@ -87,6 +87,7 @@ void AutocorrectDialog::apply()
     for (const auto &[feature, button] : features)
         autocorrect_set_feature(feature, is_active(button));
     autocorrect_store_config();
+    dialog_guard_fields(window());
 }
 
 void AutocorrectDialog::accept()
