@@ -3,7 +3,6 @@
 #include "core/formula/dependent.h"
 #include "core/formula/name.h"
 #include "core/sheet/colrow_shift.h"
-#include "core/sheet/copied_reads.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/workbook.h"
 
@@ -485,30 +484,19 @@ QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo)
     return rewrite(expr, [&](const QdlExpr *node) { return rewrite_leaf(node, *rwinfo); });
 }
 
-// ---- Copied cells
-
-static QdlExpr *read_copy(const QdlExpr *node, const Sheet *sheet, Sheet *home, const CopiedRange &copied)
+QdlExpr *qdl_expr_replace_references(const QdlExpr *expr, const ReferenceSuccessor &successor)
 {
-    const bool is_cell = node->oper == QDL_EXPR_OP_CELLREF;
-    if (!is_cell && (node->oper != QDL_EXPR_OP_CONSTANT || node->constant->type != VALUE_CELLRANGE))
-        return nullptr;
-    auto [a, b] = is_cell ? RangeRef{node->ref, node->ref} : node->constant->v_range;
-    if ((a.sheet && a.sheet != sheet) || (b.sheet && b.sheet != a.sheet))
-        return nullptr;
-    Range range = {{a.col, a.row}, {b.col, b.row}};
-    range_normalize(&range);
-    const std::optional<Range> copy = copied(range);
-    if (!copy)
-        return nullptr;
-    Sheet *named = a.sheet ? home : nullptr;
-    a = {named, copy->start.col, copy->start.row, a.col_relative, a.row_relative};
-    b = {b.sheet ? named : nullptr, copy->end.col, copy->end.row, b.col_relative, b.row_relative};
-    return is_cell ? qdl_expr_new_cellref(&a) : qdl_expr_new_constant(value_new_cellrange_unsafe(&a, &b));
-}
-
-QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *home, const CopiedRange &copied)
-{
-    return rewrite(expr, [&](const QdlExpr *node) { return read_copy(node, sheet, home, copied); });
+    return rewrite(expr, [&](const QdlExpr *node) -> QdlExpr * {
+        const bool is_cell = node->oper == QDL_EXPR_OP_CELLREF;
+        if (!is_cell && (node->oper != QDL_EXPR_OP_CONSTANT || node->constant->type != VALUE_CELLRANGE))
+            return nullptr;
+        const std::optional<RangeRef> next =
+            successor(is_cell ? RangeRef{node->ref, node->ref} : node->constant->v_range);
+        if (!next)
+            return nullptr;
+        return is_cell ? qdl_expr_new_cellref(&next->a)
+                       : qdl_expr_new_constant(value_new_cellrange_unsafe(&next->a, &next->b));
+    });
 }
 
 // ---- What an undo puts back

@@ -4,6 +4,7 @@
 
 #include "core/formula/expr.h"
 
+#include <functional>
 #include <optional>
 
 class ColRowShift;
@@ -75,6 +76,9 @@ bool rewrite_loses(const QdlExprRewriteInfo &info, const Sheet *sheet);
 
 // A new tree, or null when nothing changes.
 QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo);
+// What takes the place of a reference; none: it stays. Of a single cell both corners are that cell.
+using ReferenceSuccessor = std::function<std::optional<RangeRef>(const RangeRef &)>;
+QdlExpr *qdl_expr_replace_references(const QdlExpr *expr, const ReferenceSuccessor &successor); // the same
 // For an undo in `home`: the expression as it was, but what it reads of other workbooks as it reads it now. They have gone on
 // since. Both stand on `sheet`. A new reference.
 QdlExpr *qdl_expr_as_it_was(QdlExpr *old, const QdlExpr *now, const Sheet *sheet, const Workbook *home);

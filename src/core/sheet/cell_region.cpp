@@ -231,11 +231,10 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     return cr;
 }
 
-OwnedRegion cellregion_for_redo(CellRegion *cr, Sheet *sheet)
+// The same region with other cells, which `cell(copy)` makes of the copied ones.
+template <class Function>
+static OwnedRegion with_cells(const CellRegion *cr, Function &&cell)
 {
-    const auto follows = [](const CellCopy &copy) { return copy.cell && dependent_is_copy(&copy.cell->base); };
-    if (std::ranges::none_of(cr->content, follows))
-        return OwnedRegion(cellregion_ref(cr));
     OwnedRegion kept(cellregion_new(cr->origin_sheet));
     kept->date_conv = cr->date_conv;
     kept->base = cr->base;
@@ -245,12 +244,8 @@ OwnedRegion cellregion_for_redo(CellRegion *cr, Sheet *sheet)
     kept->merged = cr->merged;
     kept->object_edges = cr->object_edges;
     kept->not_as_content = cr->not_as_content;
-    for (const CellCopy &copy : cr->content) {
-        CellCopy &same = kept->content.emplace_back(copy.col_offset, copy.row_offset, nullptr, copy.text);
-        same.cell.reset(copy.cell ? cell_copy(copy.cell.get()) : nullptr);
-        if (follows(copy))
-            cell_copy_follow(same.cell.get(), sheet, DEPENDENT_SAVED_CELL);
-    }
+    for (const CellCopy &copy : cr->content)
+        kept->content.emplace_back(copy.col_offset, copy.row_offset, copy.cell ? cell(copy) : nullptr, copy.text);
     for (const auto &[range, constant] : cr->filled)
         kept->filled.push_back({range, OwnedValue(value_dup(constant.get()))});
     for (const auto list : {&CellRegion::styles, &CellRegion::partial_styles})
@@ -259,6 +254,76 @@ OwnedRegion cellregion_for_redo(CellRegion *cr, Sheet *sheet)
     for (SheetObject *so : cr->objects)
         kept->objects.push_back(static_cast<SheetObject *>(g_object_ref(so)));
     return kept;
+}
+
+OwnedRegion cellregion_for_redo(CellRegion *cr, Sheet *sheet)
+{
+    const auto follows = [](const CellCopy &copy) { return copy.cell && dependent_is_copy(&copy.cell->base); };
+    if (std::ranges::none_of(cr->content, follows))
+        return OwnedRegion(cellregion_ref(cr));
+    return with_cells(cr, [&](const CellCopy &copy) {
+        Owned<Cell, cell_destroy> same(cell_copy(copy.cell.get()));
+        if (follows(copy))
+            cell_copy_follow(same.get(), sheet, DEPENDENT_SAVED_CELL);
+        return same;
+    });
+}
+
+// ---- Without the hidden rows
+
+// Where a row stands when the others have closed up.
+static int closed_up_row(const CellRegion *cr, int row)
+{
+    const std::vector<int> &copied = cr->origin_rows;
+    const int first = cr->base.row, end = copied.back() + 1, hidden = end - first - int(copied.size());
+    return row <= first ? row
+           : row >= end ? row - hidden
+                        : first + int(std::ranges::lower_bound(copied, row) - copied.begin());
+}
+
+Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCopy &copy, bool elsewhere, bool turns)
+{
+    if (cr->origin_rows.empty() || !copy.cell || !cell_has_expr(copy.cell.get()))
+        return nullptr;
+    bool reads_hidden = false;
+    const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) {
+        const bool is_own = !ref.a.sheet || (ref.a.sheet == cr->origin_sheet && !elsewhere);
+        if (!is_own)
+            return read;
+        const int first = closed_up_row(cr, read.first), last = closed_up_row(cr, read.last + 1) - 1;
+        if (first > last) {
+            reads_hidden = true;
+            return read;
+        }
+        return ColRowIndex{first, read.last == SHEET_MAX_ROWS - 1 ? read.last : last};
+    };
+    const OwnedExpr expr(qdl_expr_follow_rows(
+        copy.cell->base.expression, cr->origin_rows[size_t(copy.row_offset)], cr->base.row + copy.row_offset, rows,
+        [&](const CellRef &ref) { return elsewhere || (turns && ref.col_relative); }));
+    reads_hidden &= !cell_is_array(copy.cell.get()); // whose other cells need the formula
+    if (!expr && !reads_hidden)
+        return nullptr;
+    Owned<Cell, cell_destroy> closed_up(cell_copy(copy.cell.get()));
+    qdl_expr_unref(std::exchange(closed_up->base.expression, reads_hidden ? nullptr : qdl_expr_ref(expr.get())));
+    return closed_up;
+}
+
+OwnedRegion cellregion_closed_up(const CellRegion *cr)
+{
+    if (cr->origin_rows.empty())
+        return nullptr;
+    OwnedRegion region = with_cells(cr, [&](const CellCopy &copy) {
+        auto closed_up = cell_copy_closed_up(cr, copy, true, false);
+        return closed_up ? std::move(closed_up) : Owned<Cell, cell_destroy>(cell_copy(copy.cell.get()));
+    });
+    region->origin_rows.clear();
+    if (cr->origin_rows.back() == SHEET_MAX_ROWS - 1) { // down to the sheet's end is so elsewhere, too
+        const int last = std::exchange(region->rows, SHEET_MAX_ROWS - cr->base.row) - 1;
+        for (auto &[range, style] : region->styles)
+            if (range.end.row == last)
+                range.end.row = region->rows - 1;
+    }
+    return region;
 }
 
 // ---- As text

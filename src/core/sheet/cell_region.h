@@ -70,6 +70,12 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range);
 // The same content, for a command on this sheet that pastes it again in its redo. Its formulas then find the cells of the workbook
 // where they are now, and follow only those of others.
 Owned<CellRegion, cellregion_unref> cellregion_for_redo(CellRegion *cr, Sheet *sheet);
+// What stands in a copied cell as if the rows that a filter hid weren't there: its formula reads the copies, and where it reads hidden
+// cells alone, which weren't copied, its value stays. Null: the cell as it was copied. On another sheet absolute references mean the
+// copies, too; `turns`: rows become columns.
+Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCopy &copy, bool elsewhere, bool turns);
+// The whole region so, for other programs; null when nothing was hidden.
+OwnedRegion cellregion_closed_up(const CellRegion *cr);
 // A copy for undo, without objects but with the sizes of its columns and rows.
 CellRegion *cellregion_save(Sheet *sheet, const Range *range);
 // A copy of an object, on no sheet, whose anchor has moved by so many cells; null for one that can't be copied.

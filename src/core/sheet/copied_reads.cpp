@@ -2,10 +2,47 @@
 
 #include "core/formula/dependent.h"
 #include "core/formula/recalc.h"
+#include "core/formula/rewrite.h"
 #include "core/sheet/sheet_object.h"
+
+#include <algorithm>
 
 std::vector<Dependent *> (*sheet_object_dependents)(const SheetObject *so);
 void (*sheet_object_keep_values)(SheetObject *so, Dependent *dep);
+
+QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *home, const CopiedRange &copied)
+{
+    return qdl_expr_replace_references(expr, [&](const RangeRef &ref) -> std::optional<RangeRef> {
+        const auto &[a, b] = ref;
+        if ((a.sheet && a.sheet != sheet) || (b.sheet && b.sheet != a.sheet))
+            return {};
+        Range range = {{a.col, a.row}, {b.col, b.row}};
+        range_normalize(&range);
+        const std::optional<Range> copy = copied(range);
+        if (!copy)
+            return {};
+        Sheet *named = a.sheet ? home : nullptr;
+        return RangeRef{{named, copy->start.col, copy->start.row, a.col_relative, a.row_relative},
+                        {b.sheet ? named : nullptr, copy->end.col, copy->end.row, b.col_relative, b.row_relative}};
+    });
+}
+
+QdlExpr *qdl_expr_follow_rows(const QdlExpr *expr, int from_row, int to_row, const RowsRead &rows,
+                              const std::function<bool(const CellRef &)> &follows)
+{
+    return qdl_expr_replace_references(expr, [&](const RangeRef &ref) -> std::optional<RangeRef> {
+        auto [a, b] = ref;
+        const int first = a.row + (a.row_relative ? from_row : 0), last = b.row + (b.row_relative ? from_row : 0);
+        const ColRowIndex found = rows(ref, {std::min(first, last), std::max(first, last)});
+        const auto set_row = [&](CellRef &corner, int row) {
+            if (corner.row_relative || follows(corner))
+                corner.row = row - (corner.row_relative ? to_row : 0);
+        };
+        set_row(a, first <= last ? found.first : found.last);
+        set_row(b, first <= last ? found.last : found.first);
+        return a.row == ref.a.row && b.row == ref.b.row ? std::nullopt : std::optional(RangeRef{a, b});
+    });
+}
 
 void sheet_object_read_copies(SheetObject *so, const Sheet *sheet, Sheet *home, const CopiedRange &copied)
 {

@@ -1,8 +1,12 @@
-// Charts and form controls that were copied together with cells read the copies of these. While they wait on the clipboard, their
-// references to such cells stay as they are, wherever the cells go, and count from the region's base.
+// What was copied together with cells reads the copies of these: charts, form controls and formulas. While charts and controls wait
+// on the clipboard, their references to such cells stay as they are, wherever the cells go, and count from the region's base.
+//
+// Formulas do so by themselves where they refer to cells from their own place, as long as the copies stand like the originals.
+// Where a filter hides rows, in the source or where the copies go, their references follow the rows.
 
 #pragma once
 
+#include "core/sheet/colrow.h"
 #include "core/value/range.h"
 
 #include <functional>
@@ -19,6 +23,13 @@ using CopiedRange = std::function<std::optional<Range>(const Range &)>;
 // References to what was copied from `sheet` become references to the copies on `home`; those without a sheet mean the first, and
 // then the second. Null: no sheet; the copies are named without one. The expression is seen from A1. Null when nothing changes.
 QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *home, const CopiedRange &copied);
+
+// Where the rows are that a formula reads.
+using RowsRead = std::function<ColRowIndex(const RangeRef &ref, const ColRowIndex &read)>;
+// For a formula that stood in one row and now stands in another. What it reads from its own place goes to the rows that `rows`
+// says, and of absolute rows those for which `follows` is true. Null when nothing changes.
+QdlExpr *qdl_expr_follow_rows(const QdlExpr *expr, int from_row, int to_row, const RowsRead &rows,
+                              const std::function<bool(const CellRef &)> &follows);
 
 // The same for all that an object reads. On a sheet it follows the copies from here on. Without a sheet it goes to another program,
 // where the other cells aren't: charts take along what these show.

@@ -386,16 +386,49 @@ static Value *value_of(const Paste &paste, const CellCopy &copy)
                             paste.days);
 }
 
-// A formula whose rows became columns refers to the cells that turned with it.
-static Owned<Cell, cell_destroy> turned_copy(const Cell *copy, const CellPos &from, const CellPos &to)
+// The formula takes another one's place.
+static void set_formula(Owned<Cell, cell_destroy> &changed, const Cell *copy, QdlExpr *expr)
 {
-    const QdlExprRewriteInfo turn = {.kind = QDL_EXPR_REWRITE_TURN, .turned_from = from, .turned_to = to};
-    QdlExpr *expr = qdl_expr_rewrite(copy->base.expression, &turn);
     if (!expr)
+        return;
+    if (!changed)
+        changed.reset(cell_copy(copy));
+    qdl_expr_unref(std::exchange(changed->base.expression, expr));
+}
+
+// What arrives from a copied cell in the tile at `corner`, where its formula would read other cells than the copies of what it read:
+// rows became columns, or a filter hides some in the source or in the target. Null: the cell as it was copied.
+static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy &copy, const CellPos &corner,
+                                              const CellPos &to)
+{
+    const CellRegion *region = paste.region;
+    const bool turns = paste.flags & PASTE_TRANSPOSE;
+    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE)
         return nullptr;
-    Owned<Cell, cell_destroy> turned(cell_copy(copy));
-    qdl_expr_unref(std::exchange(turned->base.expression, expr));
-    return turned;
+    auto changed = cell_copy_closed_up(region, copy, region->origin_sheet != paste.sheet, turns);
+    const auto formula = [&] { return (changed ? changed.get() : copy.cell.get())->base.expression; };
+    if (!formula())
+        return changed;
+    if (turns && !cell_is_partial_array(copy.cell.get())) {
+        const CellPos from = {region->base.col + copy.col_offset, region->base.row + copy.row_offset};
+        const QdlExprRewriteInfo turn = {.kind = QDL_EXPR_REWRITE_TURN, .turned_from = from, .turned_to = to};
+        set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &turn));
+    }
+    const int last = corner.row + paste.rows - 1;
+    if (paste.are_together(corner.row, last))
+        return changed;
+    const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) {
+        const bool is_elsewhere = ref.a.sheet && ref.a.sheet != paste.sheet;
+        const auto follow = [&](int row) {
+            const int beside = is_elsewhere || row < corner.row ? corner.row : std::min(row, last);
+            return paste.place(beside) + row - beside;
+        };
+        return ColRowIndex{follow(read.first), follow(read.last)};
+    };
+    const int row = corner.row + (turns ? copy.col_offset : copy.row_offset);
+    set_formula(changed, copy.cell.get(),
+                qdl_expr_follow_rows(formula(), row, to.row, rows, [](const CellRef &) { return false; }));
+    return changed;
 }
 
 static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &corner, QdlExprRewriteInfo &rwinfo)
@@ -413,9 +446,8 @@ static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &
 
     const CellPos &base = paste.region->base, from = {base.col + copy.col_offset, base.row + copy.row_offset};
     rwinfo.pos.eval = paste.flags & PASTE_RELOCATE_FROM_SOURCE ? from : pos;
-    const bool turns = transposed && cell_has_expr(copy.cell.get()) && !cell_is_partial_array(copy.cell.get());
-    const auto turned = turns ? turned_copy(copy.cell.get(), from, pos) : nullptr;
-    const Cell *arriving = turned ? turned.get() : copy.cell.get();
+    const auto changed = changed_copy(paste, copy, corner, pos);
+    const Cell *arriving = changed ? changed.get() : copy.cell.get();
     if (paste.flags & PASTE_OPER_MASK)
         return combine(paste, cell, arriving, rwinfo);
     // The parts of an array formula fit together only as they stood: turned around, their values come.

@@ -8,6 +8,7 @@
 #include "core/command/cmd_merge.h"
 #include "core/command/command.h"
 #include "core/command/question.h"
+#include "core/file/xml_format.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
@@ -87,6 +88,61 @@ TEST_F(List, WholeColumnsArePastedWhateverIsHidden)
         command_undo(book.wbc);
         EXPECT_EQ(snapshot(book.wb), before);
     }
+}
+
+// A copied formula reads the copies of what it read, though they stand closer together, or have hidden rows between them.
+TEST_F(List, CopiedFormulasReadTheCopies)
+{
+    book.type("D2", "=C2/C$5");
+    book.type("D4", "=C4/$C$5");
+    book.type("E2", "=B2");
+    book.type("E3", "=E2+B3");
+    book.type("E4", "=E3+B4");
+    book.type("E5", "=Other!A5*C5");
+    book.type("Other!A5", "2");
+    book.type("Other!H1", "1");
+    book.type("Other!H2", "=H1*2");
+    book.type("Other!H3", "=H2*$H$1");
+    book.type("Other!H4", "=sum(H1:H3)");
+    const struct {
+        const char *from, *to;
+        PasteFlags flags;
+        const char *places, *expected;
+    } cases[] = {
+        {"A1:E5", "Other!A1", PASTE_ALL, "D2 D3 C4 E3 E4", "=C2/C$4 =C3/$C$4 =sum(C2:C3) 6 =Other!A5*C4"},
+        {"A1:IV65536", "Other!A1:IV65536", PASTE_ALL, "D3 C4", "=C3/$C$4 =sum(C2:C3)"},
+        {"C2:D5", "Other!B8", PASTE_ALL, "B10 C9", "=sum(B8:B9) =B9/$C$4"},
+        {"C2:D5", "F8", PASTE_ALL, "F10 G8 G9", "=sum(F8:F9) =F8/F$5 =F9/$C$5"},
+        {"A1:D5", "F1", PASTE_ALL, "H5 I4", "=sum(H2:H4) =H4/$C$5"},
+        {"C1:D5", "Other!A1", PASTE_ALL | PASTE_TRANSPOSE, "D1 B2 C2", "=sum(B1:C1) =B1/$D1 =C1/$C$4"},
+        {"Other!H1:H4", "F1", PASTE_ALL, "F2 F4 F5", "=F1*2 =F2*$H$1 =sum(F1:F4)"},
+        {"Other!H2:H4", "F2", PASTE_ALL, "F2 F4 F5", "=F1*2 =F2*$H$1 =sum(F1:F4)"},
+    };
+    for (const bool by_other_program : {false, true})
+        for (const auto &c : cases) {
+            const auto place = [&](const char *text) {
+                const char *mark = strchr(text, '!');
+                return std::pair(book.sheet(mark ? "Other" : "Sheet1"), area(mark ? mark + 1 : text));
+            };
+            const auto [source, from] = place(c.from);
+            const auto [target, to] = place(c.to);
+            if (by_other_program && source == target)
+                continue; // which doesn't know the sheet
+            OwnedRegion copied(clipboard_copy_range(source, &from));
+            if (by_other_program)
+                copied.reset(xml_cellregion_read(QDL_CMD_CONTEXT(book.wbc), target,
+                                                 *xml_cellregion_write(QDL_CMD_CONTEXT(book.wbc), copied.get())));
+            const std::string before = snapshot(book.wb);
+            const PasteTarget pt = {target, to, c.flags};
+            ASSERT_EQ(cmd_paste_copy(book.wbc, &pt, copied.get()), Outcome::DONE);
+            std::string entered;
+            std::istringstream in(c.places);
+            for (std::string name; in >> name;)
+                entered += (entered.empty() ? "" : " ") + book.entered((target->name_unquoted + "!" + name).c_str());
+            EXPECT_EQ(entered, c.expected) << c.from << " to " << c.to << (by_other_program ? " elsewhere" : "");
+            command_undo(book.wbc);
+            EXPECT_EQ(snapshot(book.wb), before);
+        }
 }
 
 TEST_F(List, AColumnIsMovedWithItsHiddenCells)
