@@ -4,6 +4,7 @@
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/autofit.h"
 #include "core/sheet/range_guard.h"
@@ -59,6 +60,12 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
     const std::string descriptor = text_printf(_("Sorting %s"), range_name(&data.range));
     if (sheet_range_contains_region(data.sheet, &data.range, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;
+    if (sort_data_length(&data) < 2) {
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                               data.top ? _("There is only one row to sort. Select the others, too.")
+                                        : _("There is only one column to sort. Select the others, too."));
+        return Outcome::REFUSED;
+    }
     auto cmd = std::make_unique<CmdSort>();
     cmd->sheet = data.sheet;
     cmd->changed_cells = {{data.sheet, {data.range}, GUARD_LOCKED}};
