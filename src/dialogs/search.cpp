@@ -104,16 +104,26 @@ int SearchDialog::row() const
     return path ? gtk_tree_path_get_indices(path)[0] : -1;
 }
 
+// Why the cursor doesn't go to a match: the list alone shows what is there. Empty: it goes.
+static std::string hidden_by(const Match &match)
+{
+    const auto &[sheet, pos, locus] = match;
+    if (!sheet->visibility)
+        return text_printf(_("The sheet \"%s\" is hidden."), sheet->name_unquoted.c_str());
+    return sheet_row_is_filtered(sheet, pos.row) ? text_printf(_("A filter hides row %d."), pos.row + 1) : "";
+}
+
 void SearchDialog::cursor_changed()
 {
     const int at = row(), last = int(matches.size()) - 1;
     gtk_widget_set_sensitive(widget("prev_button"), at > 0);
     gtk_widget_set_sensitive(widget("next_button"), at >= 0 && at < last);
-    if (at < 0 || at > last || !IS_SHEET(matches[size_t(at)].sheet))
+    const bool is_match = at >= 0 && at <= last && IS_SHEET(matches[size_t(at)].sheet);
+    const std::string reason = is_match ? hidden_by(matches[size_t(at)]) : "";
+    gtk_label_set_text(GTK_LABEL(widget("not_shown")), reason.c_str());
+    if (!is_match || !reason.empty())
         return;
     const auto [sheet, pos, locus] = matches[size_t(at)];
-    if (!sheet->visibility || sheet_row_is_filtered(sheet, pos.row)) // the list alone shows what is there
-        return;
     if (wbcg_cur_sheet(wbcg) != sheet)
         wb_view_sheet_focus(wbcg->wb_view, sheet);
     sv_go_to(wb_control_cur_sheet_view(wbcg), {pos, pos});

@@ -189,6 +189,7 @@ TEST_F(DialogTest, SearchLeavesTheCursorOutOfHiddenRows)
     dialog.press("search_button");
     EXPECT_EQ(gtk_tree_model_iter_n_children(gtk_tree_view_get_model(GTK_TREE_VIEW(dialog["matches"])), nullptr), 1);
     EXPECT_EQ(window.selection(), "$B$1:$C$3");
+    EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(dialog["not_shown"])), "A filter hides row 2.");
     gtk_widget_destroy(dialog.dialog);
 }
 
