@@ -484,19 +484,27 @@ QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo)
     return rewrite(expr, [&](const QdlExpr *node) { return rewrite_leaf(node, *rwinfo); });
 }
 
+static QdlExpr *replace_reference(const QdlExpr *node, const ReferenceSuccessor &successor)
+{
+    if (node->oper == QDL_EXPR_OP_CELLREF) {
+        const std::optional<RangeRef> next = successor({node->ref, node->ref});
+        return next ? qdl_expr_new_cellref(&next->a) : nullptr;
+    }
+    if (node->oper != QDL_EXPR_OP_CONSTANT)
+        return nullptr;
+    const auto next = node->constant->type == VALUE_CELLRANGE ? successor(node->constant->v_range) : std::nullopt;
+    QdlExpr *original = node->original ? replace_reference(node->original, successor) : nullptr;
+    if (!next && !original)
+        return nullptr;
+    Value *value = next ? value_new_cellrange_unsafe(&next->a, &next->b) : value_dup(node->constant);
+    if (!node->original)
+        return qdl_expr_new_constant(value);
+    return qdl_expr_new_broken(value, original ? original : qdl_expr_ref(node->original), node->change);
+}
+
 QdlExpr *qdl_expr_replace_references(const QdlExpr *expr, const ReferenceSuccessor &successor)
 {
-    return rewrite(expr, [&](const QdlExpr *node) -> QdlExpr * {
-        const bool is_cell = node->oper == QDL_EXPR_OP_CELLREF;
-        if (!is_cell && (node->oper != QDL_EXPR_OP_CONSTANT || node->constant->type != VALUE_CELLRANGE))
-            return nullptr;
-        const std::optional<RangeRef> next =
-            successor(is_cell ? RangeRef{node->ref, node->ref} : node->constant->v_range);
-        if (!next)
-            return nullptr;
-        return is_cell ? qdl_expr_new_cellref(&next->a)
-                       : qdl_expr_new_constant(value_new_cellrange_unsafe(&next->a, &next->b));
-    });
+    return rewrite(expr, [&](const QdlExpr *node) { return replace_reference(node, successor); });
 }
 
 // ---- What an undo puts back

@@ -32,10 +32,13 @@ QdlExpr *qdl_expr_follow_rows(const QdlExpr *expr, int from_row, int to_row, con
 {
     return qdl_expr_replace_references(expr, [&](const RangeRef &ref) -> std::optional<RangeRef> {
         auto [a, b] = ref;
+        const auto moves = [&](const CellRef &corner) { return corner.row_relative || follows(corner); };
+        if (!moves(a) && !moves(b))
+            return {};
         const int first = a.row + (a.row_relative ? from_row : 0), last = b.row + (b.row_relative ? from_row : 0);
         const ColRowIndex found = rows(ref, {std::min(first, last), std::max(first, last)});
         const auto set_row = [&](CellRef &corner, int row) {
-            if (corner.row_relative || follows(corner))
+            if (moves(corner))
                 corner.row = row - (corner.row_relative ? to_row : 0);
         };
         set_row(a, first <= last ? found.first : found.last);
