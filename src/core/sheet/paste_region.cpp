@@ -313,8 +313,9 @@ static QdlExpr *cell_get_contents_as_expr(const Cell *cell)
 
 static bool can_combine(const Cell *cell, const Cell *copy)
 {
+    const auto is_blank = [](const Cell *c) { return cell_is_empty(c) && !(c && cell_has_expr(c)); };
     return is_operable(cell) && is_operable(copy) && !cell_is_partial_array(cell) &&
-           !(cell_is_empty(cell) && cell_is_empty(copy)); // or blanks that once held something would become zeros
+           !(is_blank(cell) && is_blank(copy)); // or blanks that once held something would become zeros
 }
 
 static Value *combined_value(const Paste &paste, const Cell *cell, const Cell *copy, const CellPos &place)
