@@ -25,7 +25,9 @@ static SortPermutation swapped(int count, const std::vector<std::pair<int, int>>
 DataShuffling data_shuffling(Sheet *sheet, const Range &range, ShuffleType type)
 {
     std::vector<int> seen;
-    for (const auto &[first, last] : sheet_rows_seen(sheet, range.start.row, range.end.row))
+    // Of columns that change places, hidden cells go along, since they stay in their rows.
+    for (const auto &[first, last] : type == SHUFFLE_COLS ? ColRowIndexList{{range.start.row, range.end.row}}
+                                                          : sheet_rows_seen(sheet, range.start.row, range.end.row))
         for (int row = first; row <= last; ++row)
             seen.push_back(row);
     const int cols = range_width(&range), rows = int(seen.size());

@@ -1,4 +1,6 @@
 #include "core/command/cmd_shuffle.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/style.h"
@@ -267,6 +269,17 @@ TEST(Shuffling, MovesCellsWithTheirLooksAndBack)
         });
         expect_undone_and_redone(book, before);
     }
+}
+
+TEST(Shuffling, ColumnsTakeHiddenCellsAlong)
+{
+    TestBook book("1 | 2 | 3 | 4 | 5 | 6 | 7 | 8\n1 | 2 | 3 | 4 | 5 | 6 | 7 | 8");
+    rows_set_filtered(book.sheet(), 1, 1, true, true);
+    auto shuffling = data_shuffling(book.sheet(), {{0, 0}, {7, 1}}, SHUFFLE_COLS);
+    data_shuffling_redo(&shuffling);
+    for (int col = 0; col < 8; ++col)
+        EXPECT_EQ(value_get_as_int(sheet_cell_get_value(book.sheet(), col, 0)),
+                  value_get_as_int(sheet_cell_get_value(book.sheet(), col, 1)));
 }
 
 TEST(Shuffling, RefusesMergedCells)

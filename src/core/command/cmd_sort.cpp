@@ -68,7 +68,8 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
     }
     auto cmd = std::make_unique<CmdSort>();
     cmd->sheet = data.sheet;
-    cmd->changed_cells = {{data.sheet, {data.range}, GUARD_LOCKED}};
+    // Of columns, hidden cells go along: they stay in their rows.
+    cmd->changed_cells = {{data.sheet, {data.range}, GUARD_LOCKED, data.top ? FILTERED_LEFT_OUT : FILTERED_INCLUDED}};
     cmd->data = std::move(data);
     cmd->descriptor = descriptor;
     return command_push_undo(wbc, std::move(cmd));
