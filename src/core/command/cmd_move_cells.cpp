@@ -4,10 +4,12 @@
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
 #include "core/command/tool_places.h"
+#include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/sheet/autofit.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/rows_seen.h"
@@ -19,6 +21,8 @@
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
+
+#include <algorithm>
 
 namespace
 {
@@ -196,7 +200,16 @@ struct CmdMoves : QdlCommand {
     std::vector<std::shared_ptr<QdlCommand>> moves;
     bool move_selection = false;
     Sheet *origin_sheet = nullptr;
-    Range origin, destination; // of all of them
+    Range origin, destination;             // of all of them
+    std::vector<QdlExprRelocateInfo> runs; // the moves from top to bottom
+    struct Formula {
+        CellPos pos;
+        OwnedExpr expr;
+    };
+    std::vector<Formula> rejoined; // as the moves left them
+
+    void rejoin();
+    void part_again();
 
     size_t kept() const override { return kept_weight(moves); }
     Outcome redo(WorkbookControl *wbc) override;
@@ -204,6 +217,71 @@ struct CmdMoves : QdlCommand {
     std::shared_ptr<QdlCommand> part_of_other_workbook() override;
 };
 } // namespace
+
+// Where the cells of a range are now that arrived one run after the other. None: it stayed, or all of it is hidden.
+static std::optional<Range> arrived(const std::vector<QdlExprRelocateInfo> &runs, const Range &range)
+{
+    const auto first =
+        std::ranges::find_if(runs, [&](const auto &run) { return run.origin.end.row >= range.start.row; });
+    const auto end = std::ranges::find_if(runs, [&](const auto &run) { return run.origin.start.row > range.end.row; });
+    if (first >= end)
+        return {};
+    const QdlExprRelocateInfo &last = end[-1];
+    return Range{
+        {range.start.col + first->col_offset, std::max(range.start.row, first->origin.start.row) + first->row_offset},
+        {range.end.col + last.col_offset, std::min(range.end.row, last.origin.end.row) + last.row_offset}};
+}
+
+// A range that moves in several runs stays with what a filter hides of it. A total that was cut together with its list reads the
+// cells that came along.
+void CmdMoves::rejoin()
+{
+    if (runs.empty() || !IS_SHEET(origin_sheet) || (origin_sheet == sheet && range_overlap(&origin, &destination)))
+        return;
+    const auto rejoin_cell = [&](Cell *cell) {
+        if (!cell_has_expr(cell))
+            return;
+        const CellPos &pos = cell->pos;
+        const auto successor = [&](const RangeRef &ref) -> std::optional<RangeRef> {
+            const auto &[a, b] = ref;
+            if ((a.sheet ? a.sheet : sheet) != origin_sheet || (b.sheet && b.sheet != a.sheet))
+                return {};
+            Range read;
+            cellref_get_abs_pos(&a, &pos, &read.start);
+            cellref_get_abs_pos(&b, &pos, &read.end);
+            if (!range_valid(&read) || !range_contained(&read, &origin))
+                return {};
+            const std::optional<Range> now = arrived(runs, read);
+            if (!now)
+                return {};
+            Sheet *named = origin_sheet == sheet ? a.sheet : nullptr;
+            const auto seen = [&](const CellRef &corner, const CellPos &place) {
+                return CellRef{corner.sheet ? named : nullptr, place.col - (corner.col_relative ? pos.col : 0),
+                               place.row - (corner.row_relative ? pos.row : 0), corner.col_relative,
+                               corner.row_relative};
+            };
+            return RangeRef{seen(a, now->start), seen(b, now->end)};
+        };
+        const OwnedExpr expr(qdl_expr_replace_references(cell->base.expression, successor));
+        if (!expr)
+            return;
+        rejoined.push_back({pos, OwnedExpr(qdl_expr_ref(cell->base.expression))});
+        dependent_set_expr(&cell->base, expr.get());
+        dependent_link(&cell->base);
+        dependent_queue_recalc(&cell->base);
+    };
+    for (const QdlExprRelocateInfo &run : runs)
+        sheet_each_cell(sheet, destination_of(run), rejoin_cell);
+}
+
+void CmdMoves::part_again()
+{
+    for (const auto &[pos, expr] : std::exchange(rejoined, {}))
+        if (Cell *cell = sheet_cell_get(sheet, pos.col, pos.row); cell && cell_has_expr(cell)) {
+            dependent_set_expr(&cell->base, expr.get());
+            dependent_link(&cell->base);
+        }
+}
 
 Outcome CmdMoves::redo(WorkbookControl *wbc)
 {
@@ -213,6 +291,7 @@ Outcome CmdMoves::redo(WorkbookControl *wbc)
                 (void)moves[--i]->undo(wbc);
             return Outcome::REFUSED;
         }
+    rejoin();
     if (move_selection)
         select_range(wbc, sheet, destination);
     return Outcome::DONE;
@@ -220,10 +299,12 @@ Outcome CmdMoves::redo(WorkbookControl *wbc)
 
 Outcome CmdMoves::undo(WorkbookControl *wbc)
 {
+    part_again();
     for (size_t i = moves.size(); i-- > 0;)
         if (refused(moves[i]->undo(wbc))) {
             while (++i < moves.size())
                 (void)moves[i]->redo(wbc);
+            rejoin();
             return Outcome::REFUSED;
         }
     if (move_selection && IS_SHEET(origin_sheet))
@@ -322,6 +403,9 @@ static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocate
         all->changed_cells.insert(all->changed_cells.end(), move->changed_cells.begin(), move->changed_cells.end());
         all->moves.push_back(std::move(move));
     }
+    if (!shift)
+        all->runs = runs;
+    std::ranges::sort(all->runs, {}, [](const QdlExprRelocateInfo &run) { return run.origin.start.row; });
     all->descriptor = descriptor;
     return command_push_undo(wbc, std::move(all));
 }

@@ -31,7 +31,7 @@ using RowsRead = std::function<ColRowIndex(const RangeRef &ref, const ColRowInde
 QdlExpr *qdl_expr_follow_rows(const QdlExpr *expr, int from_row, int to_row, const RowsRead &rows,
                               const std::function<bool(const CellRef &)> &follows);
 
-// The same for all that an object reads. On a sheet it follows the copies from here on. Without a sheet it goes to another program,
+// Reads copies in all that an object reads. On a sheet it follows the copies from here on. Without a sheet it goes to another program,
 // where the other cells aren't: charts take along what these show.
 void sheet_object_read_copies(SheetObject *so, const Sheet *sheet, Sheet *home, const CopiedRange &copied);
 

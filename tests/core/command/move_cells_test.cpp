@@ -119,6 +119,29 @@ TEST(Moving, LeavesASumWithTheRowsThatAFilterHides)
     EXPECT_EQ(book.entered("D1"), "=B11");
 }
 
+TEST(Moving, TakesATotalAlongWithTheRowsSeen)
+{
+    for (const char *target : {"Data!E10", "Other!A1"}) {
+        TestBook book("[Data]\nkind | n\na | 1\nb | 20\na | 3\nb | 40\na | =B3\n | =SUM(B2:B$5)/SUM(B3)\n[Other]");
+        const Range table = area("A1:B6");
+        qdl_filter_set_condition(qdl_filter_new(book.sheet(), &table), 0,
+                                 qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string("a")), true);
+        const std::string before = snapshot(book.wb);
+        cut(book, "A1:B7");
+        const bool is_here = target[0] == 'D';
+        const PasteTarget pt = {book.sheet(is_here ? "Data" : "Other"), area(strchr(target, '!') + 1), PASTE_ALL};
+        cmd_paste(book.wbc, &pt);
+        const std::string after = snapshot(book.wb);
+        EXPECT_EQ(book.entered(is_here ? "Data!F14" : "Other!B5"),
+                  is_here ? "=sum(F11:F$12)/sum(B3)" : "=sum(B2:B$3)/sum(Data!B3)");
+        EXPECT_EQ(book.value(is_here ? "Data!F14" : "Other!B5"), "0.2");
+        command_undo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), before);
+        command_redo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), after);
+    }
+}
+
 // What people do to a list that has a total.
 TEST(Move, LeavesTotalsWithTheirList)
 {
