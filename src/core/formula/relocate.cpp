@@ -220,13 +220,14 @@ static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &move)
     return dependents;
 }
 
-// Whether cells that a saved formula reads in another workbook come into its own. That undoes the move before it puts the
-// formula back, and so the cells are then where they were.
+// Whether cells that a saved formula reads in another workbook come into its own, or others from its own take their place. The
+// move stands in its list of commands, too: whoever puts the formula back undoes it before, or has redone it, and so the cells are
+// then where they were.
 static bool comes_home(const QdlExprRelocateInfo &move, const Dependent *dep)
 {
-    const Workbook *home = move.target_sheet->workbook;
-    return dependent_type(dep) == DEPENDENT_SAVED_CELL && dep->sheet->workbook == home &&
-           move.origin_sheet->workbook != home;
+    const Workbook *target = move.target_sheet->workbook, *home = dep->sheet->workbook;
+    return dependent_type(dep) == DEPENDENT_SAVED_CELL &&
+           (home == target ? move.origin_sheet->workbook != home : home == move.arriving_from);
 }
 
 namespace

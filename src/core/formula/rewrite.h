@@ -20,6 +20,7 @@ struct QdlExprRelocateInfo {
     const ColRowShift *shift = nullptr;
     // An undo takes cells back. Where a formula and what it reads are on one sheet again, no sheet is written.
     bool is_return = false;
+    const Workbook *arriving_from = nullptr; // cells of this one take the place of those that go, or null
 };
 // `within`: whole columns or rows, when only their cells move.
 QdlExprRelocateInfo relocation_by_shift(Sheet *sheet, const ColRowShift &shift, const Range &within = whole_sheet);

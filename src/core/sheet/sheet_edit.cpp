@@ -242,7 +242,8 @@ static OwnedRelocationUndo relocate_moved(const QdlExprRelocateInfo &move, const
 {
     OwnedRelocationUndo undo;
     for (const Range &part : overwritten) {
-        const QdlExprRelocateInfo lost = relocation_off_sheet(move.target_sheet, part);
+        QdlExprRelocateInfo lost = relocation_off_sheet(move.target_sheet, part);
+        lost.arriving_from = move.origin_sheet->workbook;
         undo = relocation_undo_join(std::move(undo), dependents_relocate(&lost));
     }
     return relocation_undo_join(std::move(undo), dependents_relocate(&move));

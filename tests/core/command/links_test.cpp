@@ -433,6 +433,22 @@ TEST(Links, FindCellsAgainThatCameInAndWentMeanwhile)
     EXPECT_EQ(orders.value("A1"), "4");
 }
 
+TEST(Links, FindTheirCellsWhenBothMovesAreRedone)
+{
+    TestBook book("=A2\n1"), other("");
+    cut(book, "A2");
+    paste(other, "C5");
+    cut(book, "A1");
+    paste(book, "D3");
+    const std::string after = snapshot(book.wb);
+    command_undo(book.wbc);
+    command_undo(other.wbc);
+    EXPECT_EQ(book.entered("A1"), "=A2");
+    command_redo(other.wbc);
+    command_redo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), after);
+}
+
 TEST(Links, MeanTheirOwnNameWhenTheyComeBack)
 {
     TestBook budget("5"), other("7");
