@@ -271,7 +271,13 @@ static Range below_title(Sheet *sheet, const Range &table)
     return rest.start.row < table.end.row && (is_apart || range_has_header(sheet, &rest, true, false)) ? rest : table;
 }
 
-// Of parts of a whole, the last may be a formula over all the others: it is the whole.
+static bool subtracts(const QdlExpr *expr)
+{
+    return qdl_expr_find(
+        expr, [](const QdlExpr *node) { return node->oper == QDL_EXPR_OP_SUB || node->oper == QDL_EXPR_OP_UNARY_NEG; });
+}
+
+// Of parts of a whole, the last may be a formula over all the others: it is the whole. The rest, "=100-SUM(B2:B5)", is a part.
 static void leave_out_sum(Sheet *sheet, std::vector<std::optional<Range>> &parts)
 {
     for (const std::optional<Range> &part : parts) {
@@ -281,7 +287,8 @@ static void leave_out_sum(Sheet *sheet, std::vector<std::optional<Range>> &parts
             continue;
         const Cell *last = sheet_cell_get(sheet, others.end.col, others.end.row);
         --(is_down ? others.end.row : others.end.col);
-        if (!last || !last->base.expression || range_trim(sheet, &others, !is_down) || others.start == others.end)
+        if (!last || !last->base.expression || subtracts(last->base.expression) ||
+            range_trim(sheet, &others, !is_down) || others.start == others.end)
             continue;
         const EvalPos pos = {last->pos, sheet, nullptr};
         const auto reads_others = [&](const Value *read) {

@@ -105,6 +105,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {"Rain\n\n5\n6", {{{0, 0}, {0, 3}}}, line, 9, "A1 - A3:A4 -"},
         {"Rent | 9\nFood | 4\nFun | 2\nAll | =SUM(B1:B3)", {{{0, 0}, {1, 3}}}, line, 1, "- A1:A3 B1:B3 -"},
         {"Rent | 9\nFood | 4\nFun | =B2/2\nTax | =B3+B1", {{{0, 0}, {1, 3}}}, line, 1, "- A1:A4 B1:B4 -"},
+        {"Rent | 60\nFood | 25\nRest | =100-SUM(B1:B2)", {{{0, 0}, {1, 2}}}, line, 1, "- A1:A3 B1:B3 -"},
         {"Week | Km\n1 | 12\n2 | 9\n3 | 13", {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {"Home | Away\n1 | 0\n3 | 2\n4 | 1", {{{0, 0}, {1, 3}}}, line, 9, "A1 - A2:A4 -; B1 - B2:B4 -"},
         {"", {{{0, 0}, {0, 0}}}, line, 9, "- - A1 -"},
