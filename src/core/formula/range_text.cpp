@@ -201,25 +201,26 @@ static const Cell *first_content(const Sheet *sheet, const Range &r, int line, b
     return nullptr;
 }
 
-// Whether the second line says in what the numbers are counted.
+// Whether the second line says in what the numbers are counted. A single column may as well hold "XL", "L", 42 and 40.
 static bool have_units(const Sheet *sheet, const std::vector<Range> &parts, bool top)
 {
-    bool found = false;
+    int headers = 0, units = 0;
     for (const Range &r : parts) {
         const int last = top ? r.end.col : r.end.row;
         for (int i = top ? r.start.col : r.start.row; i <= last; ++i) {
+            const Cell *header = top ? content_at(sheet, i, r.start.row) : content_at(sheet, r.start.col, i);
             const Cell *unit = top ? content_at(sheet, i, r.start.row + 1) : content_at(sheet, r.start.col + 1, i);
+            headers += bool(header);
             if (!unit)
                 continue;
-            const Cell *header = top ? content_at(sheet, i, r.start.row) : content_at(sheet, r.start.col, i);
             const Cell *next = first_content(sheet, r, i, top, 2);
             if (!header || !next || kind_of(header) != VALUE_STRING || kind_of(unit) != VALUE_STRING ||
                 kind_of(next) != VALUE_FLOAT || value_equal(header->value, unit->value))
                 return false;
-            found = true;
+            ++units;
         }
     }
-    return found;
+    return units > 0 && headers > 1;
 }
 
 static bool have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)

@@ -24,7 +24,8 @@ std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text);
 // where they stand above other numbers, beside the heading of texts; without texts, dates and percentages are. So is a single
 // year above shares, money or dates.
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles);
-// How many rows or columns of headings there are: two where units stand below them, texts above numbers alone.
+// How many rows or columns of headings there are: two where units stand below them, texts above numbers alone,
+// in a table of several columns.
 int range_heading_lines(const Sheet *sheet, const Range &r, bool top);
 // The same for parts of one table, which begin in the same row, or column.
 int ranges_heading_lines(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles);

@@ -123,7 +123,8 @@ TEST(Headings, AreTextsAboveNumbers)
                                        {"Temperature\n=1/0\n14", 1},
                                        {"Time | Voltage\ns | V\n0 | 3", 2},
                                        {"Sample | Time\n | s\nA1 | \nA2 | 3", 2},
-                                       {"Time | Voltage\nn/a | 4\n0 | 3", 1}}) {
+                                       {"Time | Voltage\nn/a | 4\n0 | 3", 1},
+                                       {"XL\nL\n42\n40", 0}}) {
         const TestBook book(cells);
         const Range r = sheet_get_extent(book.sheet(), false);
         EXPECT_EQ(range_heading_lines(book.sheet(), r, true), lines) << cells;
