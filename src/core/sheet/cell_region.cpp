@@ -285,21 +285,28 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
 {
     if (cr->origin_rows.empty() || !copy.cell || !cell_has_expr(copy.cell.get()))
         return nullptr;
+    const Range copied = {cr->base, {cr->base.col + cr->cols - 1, cr->origin_rows.back()}};
+    const int col = cr->base.col + copy.col_offset;
     bool reads_hidden = false;
-    const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) {
+    const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) -> std::optional<ColRowIndex> {
         const bool is_own = !ref.a.sheet || (ref.a.sheet == cr->origin_sheet && !elsewhere);
         if (!is_own)
             return read;
+        if (!reads_columns(ref, col, copied.start.col, copied.end.col))
+            return {};
         const int first = closed_up_row(cr, read.first), last = closed_up_row(cr, read.last + 1) - 1;
         if (first > last) {
             reads_hidden = true;
-            return read;
+            return {};
         }
         return ColRowIndex{first, read.last == SHEET_MAX_ROWS - 1 ? read.last : last};
     };
-    const OwnedExpr expr(qdl_expr_follow_rows(
-        copy.cell->base.expression, cr->origin_rows[size_t(copy.row_offset)], cr->base.row + copy.row_offset, rows,
-        [&](const CellRef &ref) { return elsewhere || (turns && ref.col_relative); }));
+    const auto follows = [&](const CellRef &ref) {
+        const bool was_copied = range_contains(&copied, ref.col + (ref.col_relative ? col : 0), ref.row);
+        return (elsewhere && was_copied) || (turns && ref.col_relative);
+    };
+    const OwnedExpr expr(qdl_expr_follow_rows(copy.cell->base.expression, cr->origin_rows[size_t(copy.row_offset)],
+                                              cr->base.row + copy.row_offset, rows, follows));
     reads_hidden &= !cell_is_array(copy.cell.get()); // whose other cells need the formula
     if (!expr && !reads_hidden)
         return nullptr;

@@ -27,6 +27,12 @@ QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *ho
     });
 }
 
+bool reads_columns(const RangeRef &ref, int from_col, int first, int last)
+{
+    const int a = ref.a.col + (ref.a.col_relative ? from_col : 0), b = ref.b.col + (ref.b.col_relative ? from_col : 0);
+    return std::min(a, b) <= last && std::max(a, b) >= first;
+}
+
 QdlExpr *qdl_expr_follow_rows(const QdlExpr *expr, int from_row, int to_row, const RowsRead &rows,
                               const std::function<bool(const CellRef &)> &follows)
 {
@@ -36,13 +42,15 @@ QdlExpr *qdl_expr_follow_rows(const QdlExpr *expr, int from_row, int to_row, con
         if (!moves(a) && !moves(b))
             return {};
         const int first = a.row + (a.row_relative ? from_row : 0), last = b.row + (b.row_relative ? from_row : 0);
-        const ColRowIndex found = rows(ref, {std::min(first, last), std::max(first, last)});
+        const std::optional<ColRowIndex> found = rows(ref, {std::min(first, last), std::max(first, last)});
+        if (!found)
+            return {};
         const auto set_row = [&](CellRef &corner, int row) {
             if (moves(corner))
                 corner.row = row - (corner.row_relative ? to_row : 0);
         };
-        set_row(a, first <= last ? found.first : found.last);
-        set_row(b, first <= last ? found.last : found.first);
+        set_row(a, first <= last ? found->first : found->last);
+        set_row(b, first <= last ? found->last : found->first);
         return a.row == ref.a.row && b.row == ref.b.row ? std::nullopt : std::optional(RangeRef{a, b});
     });
 }

@@ -2,7 +2,7 @@
 // on the clipboard, their references to such cells stay as they are, wherever the cells go, and count from the region's base.
 //
 // Formulas do so by themselves where they refer to cells from their own place, as long as the copies stand like the originals.
-// Where a filter hides rows, in the source or where the copies go, their references follow the rows.
+// Where a filter hides rows, in the source or where the copies go, their references to copied columns follow the rows.
 
 #pragma once
 
@@ -24,8 +24,9 @@ using CopiedRange = std::function<std::optional<Range>(const Range &)>;
 // then the second. Null: no sheet; the copies are named without one. The expression is seen from A1. Null when nothing changes.
 QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *home, const CopiedRange &copied);
 
-// Where the rows are that a formula reads.
-using RowsRead = std::function<ColRowIndex(const RangeRef &ref, const ColRowIndex &read)>;
+// Where the rows are that a formula reads; none: as far from it as before, since they weren't copied with it.
+using RowsRead = std::function<std::optional<ColRowIndex>(const RangeRef &ref, const ColRowIndex &read)>;
+bool reads_columns(const RangeRef &ref, int from_col, int first, int last); // one of these at least, from a formula there
 // For a formula that stood in one row and now stands in another. What it reads from its own place goes to the rows that `rows`
 // says, and of absolute rows those for which `follows` is true. Null when nothing changes.
 QdlExpr *qdl_expr_follow_rows(const QdlExpr *expr, int from_row, int to_row, const RowsRead &rows,

@@ -418,8 +418,10 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
     const int last = corner.row + paste.rows - 1;
     if (paste.are_together(corner.row, last))
         return changed;
-    const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) {
+    const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) -> std::optional<ColRowIndex> {
         const bool is_elsewhere = ref.a.sheet && ref.a.sheet != paste.sheet;
+        if (!is_elsewhere && !reads_columns(ref, to.col, corner.col, corner.col + paste.cols - 1))
+            return {};
         const auto follow = [&](int row) {
             const int beside = is_elsewhere || row < corner.row ? corner.row : std::min(row, last);
             return paste.place(beside) + row - beside;

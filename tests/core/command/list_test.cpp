@@ -100,6 +100,7 @@ TEST_F(List, CopiedFormulasReadTheCopies)
     book.type("E4", "=E3+B4");
     book.type("E5", "=Other!A5*C5");
     book.type("F4", "=$B$3*C4");
+    book.type("G4", "=B4-B3");
     book.type("Other!A5", "2");
     book.type("Other!H1", "1");
     book.type("Other!H2", "=H1*2");
@@ -113,7 +114,9 @@ TEST_F(List, CopiedFormulasReadTheCopies)
         {"A1:E5", "Other!A1", PASTE_ALL, "D2 D3 C4 E3 E4", "=C2/C$4 =C3/$C$4 =sum(C2:C3) 6 =Other!A5*C4"},
         {"A1:IV65536", "Other!A1:IV65536", PASTE_ALL, "D3 C4", "=C3/$C$4 =sum(C2:C3)"},
         {"A2:F5", "Other!B8", PASTE_ALL, "D10 E9 G9", "=sum(D8:D9) =D9/$C$4 60"},
+        {"C2:F5", "Other!B8", PASTE_ALL, "C9 E9", "=B9/$C$4 =$B$3*B9"},
         {"C2:D5", "F8", PASTE_ALL, "F10 G8 G9", "=sum(F8:F9) =F8/F$5 =F9/$C$5"},
+        {"G2:G5", "H2", PASTE_ALL, "H4", "=C4-C3"},
         {"A1:F5", "F1", PASTE_ALL, "H5 I4 K4", "=sum(H2:H4) =H4/$C$5 =$B$3*H4"},
         {"C1:D5", "Other!A1", PASTE_ALL | PASTE_TRANSPOSE, "D1 B2 C2", "=sum(B1:C1) =B1/$D1 =C1/$C$4"},
         {"Other!H1:H4", "F1", PASTE_ALL, "F2 F4 F5", "=F1*2 =F2*$H$1 =sum(F1:F4)"},
