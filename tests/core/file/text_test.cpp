@@ -271,14 +271,15 @@ TEST(TextFormat, AllDigitsOfAFileStay)
 
 TEST(TextFormat, PercentagesAndAmountsOfAFileStay)
 {
-    TestBook book("5% | 12.345% | -$4.50 | $1,234.567 | 1,250 | =B1*2 | 5%");
+    TestBook book("5% | 12.345% | -$4.50 | $1,234.567 | 1,250 | | 5%");
+    book.type("F1", "=C1*0.3");
     const Range last = {{6, 0}, {6, 0}}; // which somebody has formatted
     QdlStyle *style = mstyle_new();
     mstyle_set_format_text(style, "0.000");
     sheet_style_apply_range(book.sheet(), &last, style);
     const auto [saved, numbers] = save_and_open(book);
-    EXPECT_EQ(saved, "5%,12.345%,-$4.50,\"$1,234.567\",1250,0.2469,0.05\n");
-    EXPECT_THAT(numbers, ElementsAre(0.05, 0.12345, -4.5, 1234.567, 1250, 0.2469, 0.05));
+    EXPECT_EQ(saved, "5%,12.345%,-$4.50,\"$1,234.567\",1250,-$1.35,0.05\n");
+    EXPECT_THAT(numbers, ElementsAre(0.05, 0.12345, -4.5, 1234.567, 1250, -1.35, 0.05));
 }
 
 TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
