@@ -85,6 +85,21 @@ inline void let_pages_look_like_windows()
     g_object_unref(css);
 }
 
+// After a tap the pointer rests where the pen was, and the tip that comes up there lies on what is tapped next. Taps go through it.
+inline void let_taps_go_through_tips()
+{
+    static constexpr auto mapped = +[](GtkWidget *window) {
+        g_signal_chain_from_overridden_handler(window); // it would take the whole window for input again
+        if (gtk_window_get_type_hint(GTK_WINDOW(window)) == GDK_WINDOW_TYPE_HINT_TOOLTIP) {
+            cairo_region_t *nothing = cairo_region_create();
+            gtk_widget_input_shape_combine_region(window, nothing);
+            cairo_region_destroy(nothing);
+        }
+    };
+    g_type_class_ref(GTK_TYPE_WINDOW);
+    g_signal_override_class_handler("map", GTK_TYPE_WINDOW, G_CALLBACK(mapped));
+}
+
 // GTK's chooser of files is larger than the palmtop's screen. It may be as low as a few files are high, and upright it has to do
 // without the list of places.
 inline void fit_chooser(GtkWidget *widget, gpointer is_narrow)
@@ -131,7 +146,8 @@ inline bool start_toolkit(int *argc = nullptr, char ***argv = nullptr)
 {
     if (!gtk_init_check(argc, argv))
         return false;
-    static const bool is_prepared = (let_buttons_answer_at_once(), let_double_clicks_choose_numbers(),
-                                     let_pages_look_like_windows(), let_choosers_fit_the_screen(), true);
+    static const bool is_prepared =
+        (let_buttons_answer_at_once(), let_double_clicks_choose_numbers(), let_pages_look_like_windows(),
+         let_taps_go_through_tips(), let_choosers_fit_the_screen(), true);
     return is_prepared;
 }

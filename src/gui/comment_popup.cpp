@@ -18,6 +18,7 @@ static GtkWidget *comment_popup_new(const QdlComment *cc, GtkWidget *grid)
 
     constexpr int MARGIN = 6;
     GtkWidget *popup = gtk_window_new(GTK_WINDOW_POPUP), *text = gtk_label_new(nullptr);
+    gtk_window_set_type_hint(GTK_WINDOW(popup), GDK_WINDOW_TYPE_HINT_TOOLTIP);
     gtk_style_context_add_class(gtk_widget_get_style_context(popup), "quadrel-comment");
     gtk_label_set_markup(GTK_LABEL(text), markup.c_str());
     g_object_set(text, "margin", MARGIN, "xalign", 0.0, nullptr);

@@ -19,6 +19,7 @@
 #include "support/hands.h"
 #include "support/open_dialog.h"
 #include "widgets/stack_combo.h"
+#include "widgets/tooltip.h"
 
 static std::string places(const Sheet *sheet)
 {
@@ -70,6 +71,21 @@ static SheetObject *draw_number(AppWindow &window, const char *kind)
     window.book.type("A1", "5");
     window.settle();
     return so;
+}
+
+// It comes up where the pen was last.
+TEST(Mouse, ATipDoesNotCatchTheNextTap)
+{
+    Hands hands;
+    AppWindow window;
+    const OwnedTip tip(quadrel_create_tooltip());
+    gtk_label_set_text(GTK_LABEL(tip.get()), "Several\nlines of text that lie on cells");
+    window.point("B3");
+    position_below_pointer(gtk_widget_get_toplevel(tip.get()));
+    gtk_widget_show(gtk_widget_get_toplevel(tip.get()));
+    window.settle();
+    window.click("C5");
+    EXPECT_EQ(window.selection(), "$C$5");
 }
 
 TEST(Mouse, TheWheelScrollsTheSheetAlsoOverControls)
