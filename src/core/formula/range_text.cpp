@@ -101,9 +101,10 @@ static bool is_date_or_share(const Cell *cell)
            (cell_is_number(cell) && quantity_of(cell_get_format(cell), nullptr).kind == QuantityKind::PERCENTAGE);
 }
 
+// Also past midnight, where hours may go on beyond 24:00.
 static bool is_time_of_day(const Cell *cell)
 {
-    return cell_is_number(cell) && value_get_as_float(cell->value) < 1 &&
+    return cell_is_number(cell) && value_get_as_float(cell->value) < 2 &&
            style_format_is_date_or_time(cell_get_format(cell));
 }
 
@@ -127,9 +128,10 @@ static bool name_times(const std::vector<const Cell *> &cells, size_t fewest)
         return false;
     if (std::ranges::all_of(cells, is_date))
         return true;
-    // Hours go on; how long something took goes up and down.
+    // Hours go on, or begin again at midnight; how long something took goes up and down.
     const auto is_not_later = [](const Cell *a, const Cell *b) {
-        return value_get_as_float(a->value) >= value_get_as_float(b->value);
+        const double back = value_get_as_float(a->value) - value_get_as_float(b->value);
+        return 0 <= back && back < 0.5;
     };
     if (cells.size() > 1 && std::ranges::all_of(cells, is_time_of_day))
         return std::ranges::adjacent_find(cells, is_not_later) == cells.end();

@@ -154,6 +154,8 @@ TEST(Headings, MayBeYearsAndDates)
         {"2021\n2024-02-01", "A1:A2", true, false},
         {"Ann | 08:00 | 09:00\nBob | 3 | 4", "A1:C2", true, true},
         {"Ann | 0:50 | 0:40\nBob | 3 | 4", "A1:C2", false, true},
+        {"Ann | 23:00 | 24:00\nBob | 3 | 4", "A1:C2", true, true},
+        {"Ann | 23:00 | 0:00\nBob | 3 | 4", "A1:C2", true, true},
     };
     for (const auto &c : cases) {
         TestBook book(c.cells);
