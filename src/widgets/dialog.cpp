@@ -249,6 +249,15 @@ GtkWidget *quadrel_message_dialog_new(GtkWindow *parent, GtkDialogFlags flags, G
     gtk_label_set_yalign(GTK_LABEL(label), 0);
     GtkWidget *dialog = message_dialog(parent, flags, type, label);
     gtk_window_set_resizable(GTK_WINDOW(dialog), false);
+    // One that the screen had to narrow would be half empty: it stays as high as its narrowest lines would make it.
+    constexpr int frame_width = 8, fewest = 20;
+    const auto is_too_wide = [&] {
+        int width;
+        gtk_widget_get_preferred_width(dialog, nullptr, &width);
+        return width > monitor_of(dialog).width - frame_width;
+    };
+    for (int letters = gtk_label_get_max_width_chars(GTK_LABEL(label)); letters > fewest && is_too_wide();)
+        gtk_label_set_max_width_chars(GTK_LABEL(label), --letters);
     return dialog;
 }
 
