@@ -57,7 +57,7 @@ struct SortDialog : WindowDialog {
     void show_keys(int selected);
     void update_ok();
     void popup_menu(const GdkEvent *event);
-    void fill_menu(GtkMenuShell *menu, int first, int last, bool is_submenu);
+    void fill_menu(GtkMenuShell *menu, int first, int last);
     int selected() const { return tree_selection_get_row(gtk_tree_view_get_selection(view())); }
     GtkTreeView *view() const { return GTK_TREE_VIEW(widget("sort_list")); }
 };
@@ -161,12 +161,11 @@ void SortDialog::add(int index)
         keys.push_back({index, !qdl_app_prefs->sort_default_ascending, qdl_app_prefs->sort_default_by_case});
 }
 
-void SortDialog::fill_menu(GtkMenuShell *menu, int first, int last, bool is_submenu)
+void SortDialog::fill_menu(GtkMenuShell *menu, int first, int last)
 {
-    std::vector<int> chosen;
-    for (const Key &key : keys)
-        chosen.push_back(key.index);
-    const std::vector<SortKeyMenu> rows = sort_key_menu(chosen, first, last, is_submenu);
+    std::vector<int> left = table->keys(first, last);
+    std::erase_if(left, [&](int index) { return has(index); });
+    const std::vector<SortKeyMenu> rows = sort_key_menu(left);
     for (const auto &[from, to] : rows) {
         std::string label = sort_key_name(*table, from, true);
         if (from != to)
@@ -189,7 +188,7 @@ void SortDialog::fill_menu(GtkMenuShell *menu, int first, int last, bool is_subm
                 if (const Owned<GList, g_list_free> rows(gtk_container_get_children(GTK_CONTAINER(submenu))); rows)
                     return;
                 dialog->fill_menu(submenu, GPOINTER_TO_INT(g_object_get_data(G_OBJECT(item), "first")),
-                                  GPOINTER_TO_INT(g_object_get_data(G_OBJECT(item), "last")), true);
+                                  GPOINTER_TO_INT(g_object_get_data(G_OBJECT(item), "last")));
                 gtk_widget_show_all(GTK_WIDGET(submenu));
             };
             gtk_menu_item_set_submenu(GTK_MENU_ITEM(item), gtk_menu_new());
@@ -209,7 +208,7 @@ void SortDialog::popup_menu(const GdkEvent *event)
     if (!table)
         return;
     GtkWidget *menu = gtk_menu_new();
-    fill_menu(GTK_MENU_SHELL(menu), table->first(), table->last(), false);
+    fill_menu(GTK_MENU_SHELL(menu), table->first(), table->last());
     gtk_widget_show_all(menu);
     gtk_menu_attach_to_widget(GTK_MENU(menu), widget("add_button"), nullptr); // it ends with the dialog
     quadrel_popup_menu(GTK_MENU(menu), event);
@@ -227,9 +226,8 @@ bool SortDialog::take_typed()
         popup_menu(event.get());
         return false;
     }
-    const int first = table->is_cols ? common.start.col : common.start.row,
-              last = table->is_cols ? common.end.col : common.end.row;
-    for (int index = first; index <= last; ++index)
+    for (const int index :
+         table->is_cols ? table->keys(common.start.col, common.end.col) : table->keys(common.start.row, common.end.row))
         add(index);
     qdl_expr_entry_load_from_text(added, "");
     show_keys(int(keys.size()) - 1);
@@ -249,8 +247,9 @@ void SortDialog::table_changed()
         range_normalize(&r);
         Sheet *named = value->v_range.a.sheet;
         table = {named ? named : sheet, r, !is_active("cell_sort_row_rb"), is_active("cell_sort_header_check")};
-        const int count = qdl_app_prefs->sort_dialog_max_initial_clauses;
-        for (int index = table->first(); index <= table->last() && int(keys.size()) < count; ++index)
+        std::vector<int> first = table->keys(table->first(), table->last());
+        first.resize(std::min(first.size(), size_t(std::max(0, qdl_app_prefs->sort_dialog_max_initial_clauses))));
+        for (const int index : first)
             add(index);
     }
     proposed = keys;

@@ -4,12 +4,22 @@
 #include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
+#include "core/sheet/rows_seen.h"
 #include "core/value/cell_name.h"
 
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
 #include <cmath>
+
+std::vector<int> SortTable::keys(int first, int last) const
+{
+    std::vector<int> keys;
+    for (const auto &[start, end] : is_cols ? ColRowIndexList{{first, last}} : sheet_rows_seen(sheet, first, last))
+        for (int index = start; index <= end; ++index)
+            keys.push_back(index);
+    return keys;
+}
 
 int SortTable::lines() const
 {
@@ -40,25 +50,12 @@ std::string sort_key_name(const SortTable &table, int index, bool with_header)
     return header.empty() ? name : text_printf("%s (%s)", header.c_str(), name.c_str());
 }
 
-std::vector<SortKeyMenu> sort_key_menu(const std::vector<int> &chosen, int first, int last, bool is_submenu)
+std::vector<SortKeyMenu> sort_key_menu(const std::vector<int> &keys)
 {
-    const auto is_free = [&](int index) { return std::ranges::find(chosen, index) == chosen.end(); };
-    const int count = last - first + 1;
+    const size_t count = keys.size();
+    const size_t size = count <= 20 ? 1 : std::max((count + 19) / 20, size_t(std::sqrt(count + 19)));
     std::vector<SortKeyMenu> menu;
-    if (count - (is_submenu ? 0 : int(chosen.size())) <= 20) {
-        for (int index = first; index <= last; ++index)
-            if (is_free(index))
-                menu.push_back({index, index});
-        return menu;
-    }
-    const int size = std::max((count + 19) / 20, int(std::sqrt(count + 19)));
-    for (int start = first; start <= last; start += size) {
-        const int end = std::min(start + size - 1, last);
-        for (int index = start; index <= end; ++index)
-            if (is_free(index)) {
-                menu.push_back({start, end});
-                break;
-            }
-    }
+    for (size_t start = 0; start < count; start += size)
+        menu.push_back({keys[start], keys[std::min(start + size, count) - 1]});
     return menu;
 }

@@ -15,16 +15,16 @@ struct SortTable {
 
     int first() const { return is_cols ? range.start.col : range.start.row; }
     int last() const { return is_cols ? range.end.col : range.end.row; }
-    int lines() const; // that would be sorted
+    std::vector<int> keys(int first, int last) const; // among these: the rows that a filter hides are none
+    int lines() const;                                // that would be sorted
     Range body() const;
 };
 
 std::string sort_key_header(const SortTable &table, int index);                 // the text of its heading cell
 std::string sort_key_name(const SortTable &table, int index, bool with_header); // "Column B", "Name (Column B)"
 
-// Keys that aren't chosen yet, as a menu shows them: many of them stand in submenus.
+// Keys in their order, as a menu shows them: many of them stand in submenus.
 struct SortKeyMenu {
     int first, last; // equal: a key itself
 };
-// `is_submenu`: of a row of such a menu.
-std::vector<SortKeyMenu> sort_key_menu(const std::vector<int> &chosen, int first, int last, bool is_submenu);
+std::vector<SortKeyMenu> sort_key_menu(const std::vector<int> &keys);

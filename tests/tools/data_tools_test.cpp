@@ -9,6 +9,8 @@
 #include "tools/sort_keys.h"
 #include "tools/tools.h"
 
+#include <numeric>
+
 static void select(const RealWindow &window, int col, int row, int to_col, int to_row)
 {
     sv_go_to(window.view(), {{col, row}, {to_col, to_row}});
@@ -79,12 +81,25 @@ TEST_F(DialogTest, HeadingsFollowTheRangeUntilAPersonSaysOtherwise)
     EXPECT_FALSE(gtk_toggle_button_get_active(header));
 }
 
+TEST(SortKeys, AreRowsThatAFilterLeaves)
+{
+    TestBook book("n\n1\n2\n1");
+    const Range list = {{0, 0}, {0, 3}};
+    qdl_filter_set_condition(qdl_filter_new(book.sheet(), &list), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
+    const SortTable rows = {book.sheet(), list, false}, columns = {book.sheet(), list, true};
+    EXPECT_EQ(rows.keys(0, 3), std::vector({0, 1, 3}));
+    EXPECT_EQ(columns.keys(0, 3), std::vector({0, 1, 2, 3}));
+}
+
 TEST(SortKeys, ManyOfThemStandInSubmenus)
 {
-    const std::vector<SortKeyMenu> menu = sort_key_menu(std::vector<int>(10, 0), 0, 255, false);
+    std::vector<int> columns(256);
+    std::iota(columns.begin(), columns.end(), 0);
+    const std::vector<SortKeyMenu> menu = sort_key_menu(columns);
     EXPECT_EQ(menu.size(), 16u);
     EXPECT_EQ(menu.front().last, 15);
-    EXPECT_EQ(sort_key_menu({1, 2}, 0, 4, false).size(), 3u);
+    EXPECT_EQ(sort_key_menu({0, 3, 4}).size(), 3u);
 }
 
 TEST(FilterComparisons, PatternsComeBackAsTheyWereChosen)

@@ -11,6 +11,7 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
@@ -157,8 +158,9 @@ Outcome cmd_merge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Ra
     });
     if (ranges.empty())
         return Outcome::REFUSED;
+    const bool is_seen = sheet_ranges_seen(sheet, ranges) == ranges; // else it is refused
     const auto loser = std::ranges::find_if(ranges, [&](const Range &r) { return loses_contents(sheet, r); });
-    if (loser != ranges.end() &&
+    if (is_seen && loser != ranges.end() &&
         !command_may(wbc, text_printf(_("Only the contents of %s are kept. Delete those of the other cells?"),
                                       cellpos_as_string(&loser->start))))
         return Outcome::REFUSED;
