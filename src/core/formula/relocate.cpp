@@ -36,6 +36,7 @@ struct RelocationUndo {
     std::vector<CellLinks> links;
     std::vector<uint64_t> changes; // in which references of others broke
     const Workbook *home;          // to whose undo list it belongs
+    const Workbook *partner;       // in whose list the move stands, too, or the same
 };
 
 void relocation_undo_free(RelocationUndo *undo)
@@ -323,6 +324,7 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &move, const QdlEx
     const std::vector<Dependent *> dependents = take_concerned(move);
     OwnedRelocationUndo undo(new RelocationUndo);
     undo->home = (move.is_return ? move.origin_sheet : move.target_sheet)->workbook;
+    undo->partner = (move.is_return ? move.target_sheet : move.origin_sheet)->workbook;
     undo->expressions.reserve(dependents.size());
     BrokenReferences theirs = {.change = ++latest_change, .back = back}, *broken = back ? &theirs : nullptr;
     Followers followers(move, broken, *undo);
@@ -376,10 +378,15 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *move)
     return relocate(*move, &back);
 }
 
-void references_repair(uint64_t change)
+// `undo`: of the move that broke them, or null. What is saved for a list in which the move stands, too, stays as it is: see
+// `comes_home`.
+static void repair(uint64_t change, const RelocationUndo *undo)
 {
     const QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_REPAIR, .change = change};
     for (Dependent *dep : dependents_to_repair(change)) {
+        const Workbook *wb = dep->sheet->workbook;
+        if (undo && dependent_type(dep) == DEPENDENT_SAVED_CELL && (wb == undo->home || wb == undo->partner))
+            continue;
         const OwnedExpr whole(qdl_expr_rewrite(dep->expression, &request));
         if (!whole)
             continue;
@@ -395,6 +402,11 @@ void references_repair(uint64_t change)
             expr_name_set_expr(nexpr, whole);
     });
     validations_repair(request);
+}
+
+void references_repair(uint64_t change)
+{
+    repair(change, nullptr);
 }
 
 void dependents_unrelocate(OwnedRelocationUndo undo)
@@ -431,7 +443,7 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
         dependent_queue_recalc(dep);
     }
     for (; !undo->changes.empty(); undo->changes.pop_back())
-        references_repair(undo->changes.back());
+        repair(undo->changes.back(), undo.get());
 }
 
 void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy)

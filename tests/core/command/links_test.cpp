@@ -435,18 +435,21 @@ TEST(Links, FindCellsAgainThatCameInAndWentMeanwhile)
 
 TEST(Links, FindTheirCellsWhenBothMovesAreRedone)
 {
-    TestBook book("=A2\n1"), other("");
-    cut(book, "A2");
-    paste(other, "C5");
-    cut(book, "A1");
-    paste(book, "D3");
-    const std::string after = snapshot(book.wb);
-    command_undo(book.wbc);
-    command_undo(other.wbc);
-    EXPECT_EQ(book.entered("A1"), "=A2");
-    command_redo(other.wbc);
-    command_redo(book.wbc);
-    EXPECT_EQ(snapshot(book.wb), after);
+    for (const bool is_together : {false, true}) {
+        TestBook book("=SUM(B2:A3)\n1 | 2\n3 | 4"), other("");
+        TestBook &target = is_together ? other : book;
+        cut(book, "A2:B3");
+        paste(other, "C5");
+        cut(book, "A1");
+        paste(target, "F3");
+        const std::string after = snapshot(target.wb);
+        command_undo(target.wbc);
+        command_undo(other.wbc);
+        EXPECT_EQ(book.entered("A1"), "=sum(B2:A3)");
+        command_redo(other.wbc);
+        command_redo(target.wbc);
+        EXPECT_EQ(snapshot(target.wb), after);
+    }
 }
 
 TEST(Links, MeanTheirOwnNameWhenTheyComeBack)
