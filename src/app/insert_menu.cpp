@@ -35,7 +35,7 @@ static void insert_columns(WorkbookControlGUI *wbcg)
 static void insert_rows(WorkbookControlGUI *wbcg)
 {
     if (const Range *r = first_selected_range(wbcg, _("Insert rows")))
-        (void)cmd_insert_rows(wbcg, wbcg_cur_sheet(wbcg), r->start.row, range_height(r));
+        (void)cmd_insert_rows_seen(wbcg, wbcg_cur_sheet(wbcg), r->start.row, range_height(r));
 }
 
 // ---- Now, as a text in the edit line that can still be changed

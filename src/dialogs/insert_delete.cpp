@@ -30,7 +30,7 @@ struct InsertDeleteDialog : WindowDialog {
 const Twin insertion = {N_("Insert"),
                         {"insert-cells-dialog", "insert-cells.ui", "Insert_cells", "sect-data-insert"},
                         cmd_insert_cols,
-                        cmd_insert_rows,
+                        cmd_insert_rows_seen,
                         false};
 const Twin deletion = {N_("Delete"),
                        {"delete-cells-dialog", "delete-cells.ui", "Delete_cells", "sect-data-delete"},

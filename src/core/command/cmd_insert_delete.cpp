@@ -202,6 +202,12 @@ Outcome cmd_insert_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int c
                               text_printf(text, count, row_name(start_row)));
 }
 
+Outcome cmd_insert_rows_seen(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
+{
+    const int seen = rows_count(sheet_rows_seen(sheet, start_row, start_row + count - 1));
+    return cmd_insert_rows(wbc, sheet, start_row, seen ? seen : count);
+}
+
 Outcome cmd_delete_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count)
 {
     const char *text = count > 1 ? _("Deleting columns %s") : _("Deleting column %s");
@@ -231,8 +237,8 @@ void CmdInsDelColRow::repeat(WorkbookControl *wbc) const
     const bool is_cols = shift.is_cols;
     if (shift.is_insert && range_is_full(range, is_cols)) // as in the menu: nothing would be left on the sheet
         return;
-    const auto again =
-        shift.is_insert ? (is_cols ? cmd_insert_cols : cmd_insert_rows) : (is_cols ? cmd_delete_cols : cmd_delete_rows);
+    const auto again = shift.is_insert ? (is_cols ? cmd_insert_cols : cmd_insert_rows_seen)
+                                       : (is_cols ? cmd_delete_cols : cmd_delete_rows);
     (void)again(wbc, sv_sheet(sv), colrows_of(*range, is_cols).first,
                 is_cols ? range_width(range) : range_height(range));
 }

@@ -360,6 +360,8 @@ TEST(Filter, HidesWhatIsNotMeant)
         {"cells that come in from the side",
          [&](const TestBook &book) { (void)cmd_shift_rows(book.wbc, book.sheet(), 1, 1, 5, 1); }, in({{1, 0}, {2, 5}}),
          "Qty one;  1; 2 ;  3; 4 ;  5; "},
+        {"rows that come in", [](const TestBook &book) { (void)cmd_insert_rows_seen(book.wbc, book.sheet(), 1, 5); },
+         in({{0, 0}, {0, 4}}), "Item; ; ; ; pear; "},
         {"from above", [&](const TestBook &book) { (void)cmd_shift_cols(book.wbc, book.sheet(), 1, 1, 1, 1); },
          [](const TestBook &book) { return book.wbc->errors.empty() ? "" : book.wbc->errors.back(); },
          "A filter hides rows here. Show them first."},
