@@ -23,11 +23,11 @@ static bool comes_back(const QdlStyle *style, const QdlStyle *usual)
     return mstyle_equal(otherwise.get(), usual);
 }
 
-// A word in bold, or an amount in a currency that isn't read.
+// A word in bold.
 static bool loses_look(const Cell *cell)
 {
     const StyleFormat *format = cell->value ? cell->value->fmt : nullptr;
-    return format && (format->family == FMT_MARKUP || (stf_has_unit(cell) && stf_unit_text(cell).empty()));
+    return format && format->family == FMT_MARKUP;
 }
 
 static bool has_formats(Sheet *sheet)

@@ -1,20 +1,12 @@
 #include "core/file/text_cells.h"
 
-#include "core/format/format_list.h"
-#include "core/format/format_parts.h"
 #include "core/format/format_render.h"
-#include "core/format/quantity.h"
 #include "core/format/recognise.h"
-#include "core/formula/format_suggest.h"
-#include "core/numeric/noise.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/workbook.h"
 
-#include <algorithm>
 #include <array>
-#include <charconv>
-#include <cmath>
 
 // ---- Digits
 
@@ -263,50 +255,4 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
     for (const auto &[range, format] : digits.runs)
         region->partial_styles.push_back({range, OwnedStyle(style_with(format.get()))});
     return parsed && !parseoptions->has_too_long_text ? region.release() : nullptr;
-}
-
-// ---- Units
-
-// The format of a cell to which nobody has given one: its number's own, or what its formula suggests.
-static StyleFormat *unchosen_format(const Cell *cell)
-{
-    StyleFormat *format = mstyle_get_format(cell_get_mstyle(cell));
-    return style_format_is_general(format) ? cell->value->fmt : cell_has_suggested_format(cell) ? format : nullptr;
-}
-
-bool stf_has_unit(const Cell *cell)
-{
-    if (!cell->value || !value_type_is_number(cell->value->type))
-        return false;
-    StyleFormat *format = unchosen_format(cell);
-    const QuantityKind kind = quantity_of(format, nullptr).kind;
-    return format && (kind == QuantityKind::PERCENTAGE || kind == QuantityKind::AMOUNT);
-}
-
-// Of the shortest text that is read as this number.
-static int decimals_of(double number)
-{
-    char digits[400];
-    const char *end = std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr;
-    const char *point = std::find(digits, const_cast<char *>(end), '.');
-    return point == end ? 0 : int(end - point) - 1;
-}
-
-std::string stf_unit_text(const Cell *cell)
-{
-    if (!stf_has_unit(cell))
-        return "";
-    const double value = value_get_as_float(cell->value);
-    const double number = cell_has_expr(cell) ? without_noise(value, rounding_noise * std::fabs(value)) : value;
-    OwnedFormat format(style_format_ref(unchosen_format(cell)));
-    const Quantity unit = quantity_of(format.get(), nullptr);
-    const int decimals = decimals_of(number) - (unit.kind == QuantityKind::PERCENTAGE ? 2 : 0);
-    for (int i = unit.most; format && i < decimals; ++i)
-        format.reset(format_add_decimal(format.get()));
-    if (!format)
-        return "";
-    const std::string shown = format_value(format.get(), cell->value, nullptr, -1, nullptr);
-    const std::string text(without_spaces_around(shown));
-    const OwnedValue back(format_match_number(text.c_str(), nullptr, nullptr));
-    return back && back->fmt && value_get_as_float(back.get()) == number ? text : "";
 }

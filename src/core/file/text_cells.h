@@ -19,9 +19,3 @@ CellRegion *stf_parse_region(StfParseOptions *po, std::string_view data, const S
 // Whether a format is one of those that show whole numbers with all that a text had: "00000", or "+0" for telephones.
 bool stf_is_digits_format(const StyleFormat *format);
 bool stf_is_timestamp_format(const StyleFormat *format); // shows "2004-12-24T18:30:00Z"
-
-// Whether a number was typed, read or computed as a percentage or an amount, in a cell to which nobody has given another look: without
-// its sign it would mean something else. Then `stf_unit_text` is that text, with all its decimals; "" where it wouldn't be read as the
-// same number.
-bool stf_has_unit(const Cell *cell);
-std::string stf_unit_text(const Cell *cell);

@@ -193,8 +193,6 @@ static std::string text_of(const StfExportOptions &options, Cell *cell)
     if (options.format_mode)
         return cell_get_rendered_text(cell);
     if (value_type_is_number(cell->value->type)) {
-        if (std::string unit = options.keeps_units ? stf_unit_text(cell) : ""; !unit.empty())
-            return unit;
         if (std::string date = date_text(cell); !date.empty())
             return date;
         if (std::string digits = digits_text(cell); !digits.empty())

@@ -30,7 +30,6 @@ struct StfExportOptions {
     // As displayed; otherwise the bare values, whose numbers read back the same. Of these, dates are 2005-03-04 10:30:00, since no
     // other program knows what 38415.4375 is.
     bool format_mode = false;
-    bool keeps_units = false; // of bare values: "5%" and "$4.50" stay so, see stf_has_unit
 };
 
 // Writes the used area of each sheet. True when all of it was written; `lossy_cells`, which may be null, is then how many cells

@@ -239,7 +239,6 @@ static void stf_write_csv(QdlFileSaver *, IOContext *context, const WorkbookView
     options.quoting_mode = QUOTING_WHEN_NEEDED;
     options.quoting_char = '"';
     options.sheet_list = {wb_view_cur_sheet(wbv)};
-    options.keeps_units = true;
     options.write_func = write_to(output);
     if (!stf_export(options))
         import_failed(context, _("Error while trying to write CSV file"));

@@ -179,10 +179,8 @@ StyleFormat *format_suggest_for_values(QdlExprOp oper, const Value *value, const
     return quantity_format(quantity_result(operation_of(oper), there, written_number(second)));
 }
 
-bool cell_has_suggested_format(const Cell *cell)
+static bool has_suggested_format(const Cell *cell)
 {
-    if (!cell_has_expr(cell))
-        return false;
     EvalPos pos;
     eval_pos_init(&pos, cell->base.sheet, &cell->pos);
     const OwnedFormat suggested(auto_style_format_suggest(cell->base.expression, &pos));
@@ -216,7 +214,7 @@ void sheet_forget_suggested_formats(Sheet *sheet, const Range &range)
             cells.push_back(cell);
     });
     std::erase_if(cells,
-                  [](const Cell *cell) { return !cell_has_suggested_format(cell); }); // all first: they read each other
+                  [](const Cell *cell) { return !has_suggested_format(cell); }); // all first: they read each other
     const OwnedStyle general(mstyle_new());
     mstyle_set_format(general.get(), style_format_general());
     for (size_t i = 0; i < cells.size();) {

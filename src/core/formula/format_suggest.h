@@ -13,7 +13,6 @@ StyleFormat *auto_style_format_suggest(const QdlExpr *expr, const EvalPos *epos)
 // The same for a value that becomes another by an operation with a second one, as when amounts are multiplied by pasting. Either
 // may be null.
 StyleFormat *format_suggest_for_values(QdlExprOp oper, const Value *value, const Value *second);
-bool cell_has_suggested_format(const Cell *cell); // from its own formula
 // Makes those cells of a range general again that have their number format from their formula. Call it before that changes: until
 // then their values have the format, for a number that is typed in their place.
 void sheet_forget_suggested_formats(Sheet *sheet, const Range &range);

@@ -269,19 +269,6 @@ TEST(TextFormat, AllDigitsOfAFileStay)
     EXPECT_EQ(after_a_round(codes, "01099"), "01067\n10115\n\n\n\n\n\n\n01099\n");
 }
 
-TEST(TextFormat, PercentagesAndAmountsOfAFileStay)
-{
-    TestBook book("5% | 12.345% | -$4.50 | $1,234.567 | 1,250 | | 5%");
-    book.type("F1", "=C1*0.3");
-    const Range last = {{6, 0}, {6, 0}}; // which somebody has formatted
-    QdlStyle *style = mstyle_new();
-    mstyle_set_format_text(style, "0.000");
-    sheet_style_apply_range(book.sheet(), &last, style);
-    const auto [saved, numbers] = save_and_open(book);
-    EXPECT_EQ(saved, "5%,12.345%,-$4.50,\"$1,234.567\",1250,-$1.35,0.05\n");
-    EXPECT_THAT(numbers, ElementsAre(0.05, 0.12345, -4.5, 1234.567, 1250, -1.35, 0.05));
-}
-
 TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
 {
     const TestBook book("200,000 | 300,000 | =A1+B1 | 0.00001 | =1/3 | 1e300 | -1.5e-20 | =2^60");
