@@ -379,7 +379,8 @@ TEST(Canvas, PaintsWhatAnUpdateChangesInTheSameFrame)
     g_signal_connect(seen.canvas, "draw", G_CALLBACK(+note), &painted);
     ov_canvas_item_move(item, 50, 0);
     ov_canvas_request_redraw(seen.canvas, 0, 90, 10, 100); // the frame that this asks for comes before the idle pass
-    run_for(0.1);
+    run_until([&] { return !painted.empty(); });
+    run_until_quiet();
     EXPECT_EQ(painted, "61x100 ");
 }
 

@@ -19,7 +19,7 @@ inline GtkDialog *modal_dialog() // that is seen now, or null
 inline void answer_next(int response)
 {
     g_timeout_add(
-        20,
+        50, // seldom enough for run_until_quiet
         [](void *response) -> gboolean {
             GtkDialog *dialog = modal_dialog();
             if (dialog)

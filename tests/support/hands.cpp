@@ -79,15 +79,50 @@ Hands::~Hands()
     XCloseDisplay(display);
 }
 
+// It does one thing after the other: when it has said how wide the frame of a window would be, it has done all that it was told
+// before, such as giving the keyboard to a window that has opened. Openbox may sleep over what has come, until more comes.
+static void wait_for_window_manager(Display *display)
+{
+    const Window root = DefaultRootWindow(display), window = XCreateSimpleWindow(display, root, 0, 0, 9, 9, 0, 0, 0);
+    XEvent question = {};
+    question.xclient.type = ClientMessage;
+    question.xclient.window = window;
+    question.xclient.message_type = XInternAtom(display, "_NET_REQUEST_FRAME_EXTENTS", False);
+    question.xclient.format = 32;
+    for (int looks = 0; !has_property(display, window, "_NET_FRAME_EXTENTS") && looks < 10000; ++looks) {
+        if (looks % 100 == 0)
+            XSendEvent(display, root, False, SubstructureNotifyMask | SubstructureRedirectMask, &question);
+        g_usleep(1000);
+    }
+    XDestroyWindow(display, window);
+}
+
+static Window keyboard_owner(Display *display)
+{
+    Window window;
+    int unused;
+    XGetInputFocus(display, &window, &unused);
+    return window;
+}
+
 void Hands::settle()
 {
     XSync(display, False);
-    run_until_quiet();
+    if (!gdk_display_get_default() || watched()) // on somebody's own display any window manager may be at work
+        return run_until_quiet();
+    wait_for_window_manager(display); // clicks pass through it
+    Window before;
+    do {
+        before = keyboard_owner(display);
+        run_until_quiet(0.018); // a frame's time; tests may look for something every 20 ms
+        wait_for_window_manager(display);
+    } while (keyboard_owner(display) != before);
+    run_until_quiet(0.003);
 }
 
 bool Hands::wait_for(const std::function<bool()> &holds)
 {
-    return run_until(holds, 5);
+    return run_until(holds);
 }
 
 // ---- The pointer
@@ -166,8 +201,7 @@ void Hands::release(int button)
 
 void Hands::click(int button)
 {
-    press(button);
-    release(button);
+    strike_button(button, 1);
 }
 
 void Hands::click(GtkWidget *widget)
@@ -178,9 +212,16 @@ void Hands::click(GtkWidget *widget)
 
 void Hands::double_click()
 {
+    strike_button(1, 2);
+}
+
+// At once: on a slow machine a click would become a long press, which chooses from the menu that it opens, and a double one two.
+void Hands::strike_button(int button, int times)
+{
     press_apart();
-    for (const int down : {True, False, True, False}) // at once: a slow machine would make two clicks of it
-        XTestFakeButtonEvent(display, 1, down, 0);
+    for (; times > 0; --times)
+        for (const int down : {True, False})
+            XTestFakeButtonEvent(display, unsigned(button), down, 0);
     settle();
     let_watch();
 }

@@ -49,6 +49,7 @@ public:
 private:
     GdkPoint place() const; // of the pointer, on the screen
     void press_apart();
+    void strike_button(int button, int times);
     void strike(guint keyval, unsigned modifiers = 0);
 
     _XDisplay *display;

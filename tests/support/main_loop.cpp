@@ -1,6 +1,6 @@
 #include "support/main_loop.h"
 
-#include <glib.h>
+#include <gdk/gdk.h>
 
 void run_pending()
 {
@@ -8,30 +8,46 @@ void run_pending()
         ;
 }
 
-void run_until_quiet(double seconds)
+static bool look()
 {
-    const gint64 latest = g_get_monotonic_time() + 2 * G_USEC_PER_SEC; // something may move for ever
-    gint64 last_event = g_get_monotonic_time(), now = last_event;
-    for (; double(now - last_event) < seconds * G_USEC_PER_SEC && now < latest; now = g_get_monotonic_time())
-        if (g_main_context_iteration(nullptr, false))
-            last_event = g_get_monotonic_time();
-        else
-            g_usleep(1000);
+    const bool found = g_main_context_iteration(nullptr, false);
+    if (!found)
+        g_usleep(1000);
+    return found;
 }
 
+// A busy machine keeps this program from looking for a while, and the display server from telling. So it is quiet only when a look
+// after that time finds nothing, and the server has nothing more to tell.
+void run_until_quiet(double seconds)
+{
+    GdkDisplay *display = gdk_display_get_default();
+    const gint64 latest = g_get_monotonic_time() + 2 * G_USEC_PER_SEC; // something may move for ever
+    gint64 last_event = g_get_monotonic_time(), now = last_event;
+    do {
+        while (now < latest) {
+            now = g_get_monotonic_time();
+            if (look())
+                last_event = g_get_monotonic_time();
+            else if (double(now - last_event) >= seconds * G_USEC_PER_SEC)
+                break;
+        }
+        if (display)
+            gdk_display_sync(display);
+    } while (now < latest && display && gdk_events_pending());
+}
+
+// The limit is for what never comes: it counts looks, because on a busy machine everything takes longer.
 bool run_until(const std::function<bool()> &holds, double seconds)
 {
-    const gint64 latest = g_get_monotonic_time() + gint64(seconds * G_USEC_PER_SEC);
-    while (!holds()) {
-        if (g_get_monotonic_time() > latest)
+    for (double left = seconds * 1000; !holds();)
+        if (!look() && --left < 0)
             return false;
-        if (!g_main_context_iteration(nullptr, false))
-            g_usleep(1000);
-    }
     return true;
 }
 
 void run_for(double seconds)
 {
-    run_until([] { return false; }, seconds);
+    const gint64 end = g_get_monotonic_time() + gint64(seconds * G_USEC_PER_SEC);
+    while (g_get_monotonic_time() < end)
+        look();
 }

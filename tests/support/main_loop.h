@@ -8,4 +8,4 @@ void run_pending(); // what waits now
 // And what follows from it, until nothing has come for so long: windows are laid out and painted a frame later.
 void run_until_quiet(double seconds = 0.02);
 bool run_until(const std::function<bool()> &holds, double seconds = 10); // whether it came to hold
-void run_for(double seconds);
+void run_for(double seconds); // on the clock: for what the program does after a time
