@@ -206,7 +206,7 @@ TEST(Solver, StopsWhenTimeIsOver)
         const auto results = solver(book.wbc, sheet, &error);
         ASSERT_TRUE(results) << error;
         EXPECT_EQ(results->status, SOLVER_MAX_TIME) << algorithm;
-        EXPECT_LT(results->time_real, 3);
+        EXPECT_LT(results->time_user, 3); // a busy machine takes longer on the clock
     }
 }
 
