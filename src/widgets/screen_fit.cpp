@@ -42,7 +42,8 @@ namespace
 {
 struct Scrolling {
     GtkPolicyType sideways;
-    bool shows_bar; // so that people see that there is more; not when all has room until a message comes
+    bool shows_bar;         // so that people see that there is more; not when all has room until a message comes
+    bool has_pages = false; // which scroll by themselves
 };
 } // namespace
 
@@ -152,8 +153,38 @@ static void let_pages_scroll(GtkWidget *widget, gpointer scrolling)
     if (!GTK_IS_NOTEBOOK(widget) || !gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)))
         return;
     for (int i = 0; i < gtk_notebook_get_n_pages(GTK_NOTEBOOK(widget)); ++i)
-        if (GtkWidget *page = gtk_notebook_get_nth_page(GTK_NOTEBOOK(widget), i); GTK_IS_BOX(page))
+        if (GtkWidget *page = gtk_notebook_get_nth_page(GTK_NOTEBOOK(widget), i); GTK_IS_BOX(page)) {
             let_scroll(GTK_BOX(page), *static_cast<Scrolling *>(scrolling));
+            static_cast<Scrolling *>(scrolling)->has_pages = true;
+        }
+}
+
+// What moves loses the focus. To set the window's focus alone wouldn't tell Tab where to go on from.
+template <typename Move>
+static void move_contents(GtkWindow *dialog, const Move &move)
+{
+    const Weak focus(gtk_window_get_focus(dialog)); // a row that is typed into ends
+    move(gtk_dialog_get_content_area(GTK_DIALOG(dialog)));
+    if (GTK_IS_ENTRY(focus.get()))
+        gtk_entry_grab_focus_without_selecting(GTK_ENTRY(focus.get()));
+    else if (focus)
+        gtk_widget_grab_focus(focus.get());
+}
+
+// On a palmtop all can scroll from the start: to move it once a keyboard has come up would take the keys from the field for which
+// it did.
+static void dialog_mapped(GtkWindow *dialog)
+{
+    GtkWidget *window = GTK_WIDGET(dialog);
+    if (screen_is_small(window) && GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) &&
+        gtk_window_get_resizable(dialog))
+        move_contents(dialog, [](GtkWidget *area) {
+            Scrolling scrolling = {GTK_POLICY_NEVER, false};
+            gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
+            if (!scrolling.has_pages)
+                let_scroll(GTK_BOX(area), scrolling);
+        });
+    dialogs_fit_again(); // it may have taken a while
 }
 
 static int title_width(GtkTreeView *list, GtkTreeViewColumn *column)
@@ -342,16 +373,12 @@ void dialog_fit_screen(GtkWindow *dialog)
         const bool shows_bar = !has_room(0);
         const bool is_too_wide = least_width + (shows_bar ? bar_width() : 0) > screen.width;
         Scrolling scrolling = {is_too_wide ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, shows_bar};
-        GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog)), *focus = gtk_window_get_focus(dialog);
-        gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
-        gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
-        if (!has_room(message_height))
-            let_scroll(GTK_BOX(area), scrolling);
-        // What moved has lost it. To set the window's focus alone wouldn't tell Tab where to go on from.
-        if (GTK_IS_ENTRY(focus))
-            gtk_entry_grab_focus_without_selecting(GTK_ENTRY(focus));
-        else if (focus)
-            gtk_widget_grab_focus(focus);
+        move_contents(dialog, [&](GtkWidget *area) {
+            gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
+            gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
+            if (!has_room(message_height))
+                let_scroll(GTK_BOX(area), scrolling);
+        });
     }
     GtkRequisition wanted;
     gtk_widget_get_preferred_size(window, nullptr, &wanted);
@@ -363,7 +390,7 @@ void dialog_fit_screen(GtkWindow *dialog)
     if (gtk_widget_get_mapped(window))
         return;
     if (!g_object_get_data(G_OBJECT(dialog), fit_key))
-        g_signal_connect(dialog, "map", G_CALLBACK(dialogs_fit_again), nullptr); // it may have taken a while
+        g_signal_connect(dialog, "map", G_CALLBACK(dialog_mapped), nullptr);
     remember_fit(dialog, {screen,
                           {wanted.width, wanted.height},
                           {is_wide ? room.width : wanted.width, is_high ? room.height : wanted.height}});
