@@ -176,7 +176,7 @@ static bool is_button_held()
 // control would keep the pointer.
 static gboolean tell_refusal(void *data)
 {
-    if (is_button_held())
+    if (is_button_held() || gdk_events_pending()) // the release is among them
         return G_SOURCE_CONTINUE;
     const auto &[so, cell] = *static_cast<const Refusal *>(data);
     Ref<WorkbookControl> wbc;
