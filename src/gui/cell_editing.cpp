@@ -371,6 +371,8 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     if (!sv || !scg)
         return false;
     starting = true;
+    std::vector<OwnedEvent> refused; // with the cell
+    const KeptKeys kept(refused);
     if (const Range cell = {sv->edit_pos, sv->edit_pos};
         cmd_check_range_locked(sv->sheet, &cell, wbcg) || (!blanked && is_too_long_to_edit(wbcg, sv))) {
         starting = false;
@@ -692,14 +694,22 @@ void wbcg_edit_end_composition(WorkbookControlGUI *wbcg)
                               [=] { gtk_entry_reset_im_context(wbcg_get_entry(wbcg)); });
 }
 
-// What is being typed into a row of the attached dialog's list counts.
-static void finish_row(QdlExprEntry *field)
+// Whether the key that is at work leads from the text to the next cell.
+static bool key_leads_on()
 {
-    if (!field || !field->is_cell_renderer)
-        return;
-    const auto kept = Ref<QdlExprEntry>::share(field);
-    gtk_cell_editable_editing_done(GTK_CELL_EDITABLE(field));
-    gtk_cell_editable_remove_widget(GTK_CELL_EDITABLE(field));
+    const OwnedEvent event(gtk_get_current_event());
+    if (!event || event->type != GDK_KEY_PRESS)
+        return false;
+    static constexpr guint keys[] = {GDK_KEY_Return, GDK_KEY_Tab,  GDK_KEY_Up,
+                                     GDK_KEY_Down,   GDK_KEY_Left, GDK_KEY_Right};
+    return std::ranges::find(keys, plain_key(event->key.keyval)) != std::end(keys);
+}
+
+// What is being typed into a row of the attached dialog's list counts, as after Enter.
+static void finish_row(const QdlExprEntry *field)
+{
+    if (field && field->is_cell_renderer)
+        gtk_widget_activate(GTK_WIDGET(qdl_expr_entry_get_entry(field)));
 }
 
 bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_dialog)
@@ -729,7 +739,7 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     Sheet *sheet = wbcg->editing_sheet;
     SheetView *sv = sheet_get_view(sheet, wbcg->wb_view);
     if (result != WBC_EDIT_REJECT) {
-        const KeptKeys kept(wbcg_toplevel(wbcg));
+        const KeptKeys kept(wbcg->edit_line.typed_on);
         if (!store(wbcg, sv, result, showed_dialog))
             return false;
     } else {
@@ -751,9 +761,9 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
         scg_edit_stop(scg);
     wbcg_auto_complete_destroy(wbcg);
     wb_control_style_feedback(wbcg, nullptr);
-    const OwnedEvent event(gtk_get_current_event());
-    const bool goes_on = result != WBC_EDIT_REJECT && event && event->type == GDK_KEY_PRESS;
-    (goes_on ? bring_kept_keys : forget_kept_keys)(wbcg_toplevel(wbcg));
+    if (std::vector<OwnedEvent> typed_on = std::exchange(wbcg->edit_line.typed_on, {});
+        result == WBC_EDIT_ACCEPT && key_leads_on())
+        bring_kept_keys(wbcg_toplevel(wbcg), typed_on);
     return true;
 }
 

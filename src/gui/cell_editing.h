@@ -16,6 +16,7 @@
 #include "core/sheet/followed_range.h"
 #include "gui/formatted_letters.h"
 #include "widgets/expr_entry.h"
+#include "widgets/waiting_events.h"
 
 #include <string>
 
@@ -40,8 +41,9 @@ struct CellEditing {
     bool points = false;   // F2 gave the arrows back to the grid, for another cell than the one at the cursor
     struct {
         int start = 0, end = 0;
-    } marked;             // letters that were marked when the keys went elsewhere
-    std::string composed; // by an input method; the entry shows it, and doesn't hold it yet
+    } marked;                         // letters that were marked when the keys went elsewhere
+    std::string composed;             // by an input method; the entry shows it, and doesn't hold it yet
+    std::vector<OwnedEvent> typed_on; // keys for the next cells that came while a message refused the text
 
     Ref<Complete> auto_complete; // null when no text is proposed
     bool auto_completing = false;

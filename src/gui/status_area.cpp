@@ -137,12 +137,11 @@ static gboolean autosave_tick(void *data)
         autosave_in(wbcg.get(), 500);
         return G_SOURCE_REMOVE;
     }
-    {
-        const KeptKeys kept(wbcg_toplevel(wbcg.get())); // somebody may go on typing just as the question opens
-        wbcg_autosave(wbcg.get());
-    }
+    std::vector<OwnedEvent> typed_on; // somebody may go on just as the question opens
+    const KeptKeys kept(typed_on);
+    wbcg_autosave(wbcg.get());
     if (wbcg->toplevel)
-        bring_kept_keys(wbcg_toplevel(wbcg.get()));
+        bring_kept_keys(wbcg_toplevel(wbcg.get()), typed_on);
     if (wbcg->wb_view && autosave.enabled)
         autosave_in(wbcg.get(), autosave.minutes * gint64(60000));
     return G_SOURCE_REMOVE;

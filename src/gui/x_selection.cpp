@@ -16,6 +16,7 @@
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
+#include "core/workbook/undo_list.h"
 #include "core/workbook/workbook.h"
 #include "widgets/keys_ahead.h"
 
@@ -258,11 +259,14 @@ struct PasteRequest {
     const char *fallback = nullptr; // a text target
     bool tells_owner = false;       // that the cells have arrived
     HeldInput typed_ahead;
+    std::weak_ptr<QdlCommand> last_change;                     // of the workbook, when the paste was asked for
     Owned<GtkSelectionData, gtk_selection_data_free> contents; // that came late, while somebody types
 
     PasteRequest(WorkbookControlGUI *wbcg, const PasteTarget &target) : pt(target), typed_ahead(wbcg_toplevel(wbcg))
     {
         g_weak_ref_init(&control, wbcg);
+        if (const CommandList &commands = pt.sheet->workbook->undo_commands; !commands.empty())
+            last_change = commands.front();
     }
     ~PasteRequest() { g_weak_ref_clear(&control); }
     PasteRequest(const PasteRequest &) = delete;
@@ -298,27 +302,44 @@ static CellRegion *region_of(WorkbookControlGUI *wbcg, const PasteTarget &pt, Gt
 
 static void request(GtkClipboard *clipboard, const char *target, OwnedRequest request);
 
-// What was typed meanwhile isn't replaced unasked.
-static bool may_replace(WorkbookControlGUI *wbcg, const PasteTarget &pt, const CellRegion *region)
+// Whether somebody has changed these cells since the paste was asked for.
+static bool has_changed(const PasteRequest &request, const Range &cells)
 {
+    const auto last = request.last_change.lock();
+    for (const auto &cmd : request.pt.sheet->workbook->undo_commands) {
+        if (cmd == last)
+            return false;
+        for (const ChangedCells &changed : cmd->changed_cells)
+            if (changed.sheet == request.pt.sheet &&
+                std::ranges::any_of(changed.ranges, [&](const Range &range) { return range_overlap(&range, &cells); }))
+                return true;
+    }
+    return false;
+}
+
+// What was typed meanwhile isn't replaced unasked.
+static bool may_replace(WorkbookControlGUI *wbcg, const PasteRequest &request, const CellRegion *region)
+{
+    const PasteTarget &pt = request.pt;
     Range target = pt.range;
     target.end.col = std::clamp(target.start.col + region->cols - 1, target.end.col, SHEET_MAX_COLS - 1);
     target.end.row = std::clamp(target.start.row + region->rows - 1, target.end.row, SHEET_MAX_ROWS - 1);
-    if (sheet_is_region_empty(pt.sheet, &target))
+    if (sheet_is_region_empty(pt.sheet, &target) || !has_changed(request, target))
         return true;
-    const KeptKeys kept(wbcg_toplevel(wbcg));
-    return command_may(wbcg, text_printf(_("Something stands in %s already. Replace it?"), range_name(&target)));
+    std::vector<OwnedEvent> typed_on;
+    const KeptKeys kept(typed_on);
+    const bool may =
+        command_may(wbcg, text_printf(_("Something stands in %s already. Replace it?"), range_name(&target)));
+    if (wbcg->toplevel)
+        bring_kept_keys(wbcg_toplevel(wbcg), typed_on);
+    return may;
 }
 
 // Whoever has gone on meanwhile stays where that was.
 static Outcome paste(WorkbookControlGUI *wbcg, const PasteRequest &request, CellRegion *region)
 {
-    if (request.typed_ahead.has_ended()) {
-        const bool may = may_replace(wbcg, request.pt, region);
-        bring_kept_keys(wbcg_toplevel(wbcg));
-        if (!may)
-            return Outcome::REFUSED;
-    }
+    if (request.typed_ahead.has_ended() && !may_replace(wbcg, request, region))
+        return Outcome::REFUSED;
     SheetView *sv = sheet_get_view(request.pt.sheet, wb_control_view(wbcg));
     const std::vector<Range> selected = sv->selections;
     const CellPos cursor = sv->edit_pos;

@@ -65,11 +65,10 @@ static void cancel_window(GtkWindow *window)
 
 namespace
 {
-// Who types without looking up means the cells, not the message that has opened meanwhile. It takes no key as an answer before it
-// can have been read, half a second after it is seen and after the last key that it didn't take. Nor does an Enter answer that ends
-// a text.
+// A text is no answer to a message, nor is the Enter that ends it. One that comes between the cells that somebody fills takes no
+// key at all until it has been seen for half a second without one.
 struct Unread {
-    bool is_seen = false, in_text = false;
+    bool is_between_cells, is_seen = false, in_text = false;
     guint32 since = 0; // in milliseconds, on the display's clock
 };
 } // namespace
@@ -85,9 +84,10 @@ static gboolean typed_into_message(GtkWidget *message, GdkEventKey *event, Unrea
 {
     if (event->is_modifier || event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK) || event->keyval == GDK_KEY_Escape)
         return false;
-    const bool is_letter = event->keyval != GDK_KEY_space && gives_letter(event->keyval);
+    const bool is_letter = begins_text(event->keyval);
     const int later = int(event->time - unread->since); // the clock begins anew after some weeks
-    if (!is_letter && !unread->in_text && unread->is_seen && later > 500)
+    const bool may_be_read = !unread->is_between_cells || (unread->is_seen && later > 500);
+    if (!is_letter && !unread->in_text && may_be_read)
         return false;
     if (later > 0)
         unread->since = event->time;
@@ -224,7 +224,7 @@ static GtkWidget *message_dialog(GtkWindow *parent, GtkDialogFlags flags, GtkMes
     gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), row, true, true, 0);
     dialog_dress(dialog);
     const auto release = [](gpointer unread, GClosure *) { delete static_cast<Unread *>(unread); };
-    auto *unread = new Unread;
+    auto *unread = new Unread{.is_between_cells = keys_are_kept()};
     g_signal_connect_data(dialog, "key-press-event", G_CALLBACK(typed_into_message), unread, release, GConnectFlags(0));
     g_signal_connect(dialog, "draw", G_CALLBACK(message_seen), unread);
     gtk_widget_show_all(row);

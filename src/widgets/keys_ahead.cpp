@@ -154,47 +154,44 @@ bool gives_letter(guint key)
     return is_dead || g_unichar_isprint(gdk_keyval_to_unicode(key));
 }
 
-static struct {
-    Weak<GtkWindow> window;
-    std::vector<OwnedEvent> events;
-    int keepers = 0;
-} kept;
-
-KeptKeys::KeptKeys(GtkWindow *window)
+bool begins_text(guint key)
 {
-    if (kept.window.get() != window)
-        kept.events.clear();
-    kept.window = Weak(window);
-    ++kept.keepers;
+    return key != GDK_KEY_space && gives_letter(key);
+}
+
+static std::vector<std::vector<OwnedEvent> *> keepers;
+
+KeptKeys::KeptKeys(std::vector<OwnedEvent> &keys)
+{
+    keepers.push_back(&keys);
 }
 
 KeptKeys::~KeptKeys()
 {
-    --kept.keepers;
+    keepers.pop_back();
+}
+
+bool keys_are_kept()
+{
+    return !keepers.empty();
 }
 
 void keep_key(const GdkEventKey *event)
 {
-    if (kept.keepers > 0)
-        kept.events.emplace_back(gdk_event_copy(reinterpret_cast<const GdkEvent *>(event)));
+    if (keys_are_kept())
+        keepers.back()->emplace_back(gdk_event_copy(reinterpret_cast<const GdkEvent *>(event)));
 }
 
-void bring_kept_keys(GtkWindow *window)
+void bring_kept_keys(GtkWindow *window, std::vector<OwnedEvent> &keys)
 {
-    if (!window || kept.window.get() != window || kept.events.empty())
+    const std::vector<OwnedEvent> typed = std::exchange(keys, {});
+    const auto text =
+        std::ranges::find_if(typed, begins_text, [](const OwnedEvent &event) { return event->key.keyval; });
+    if (typed.end() - text < 2)
         return;
-    const std::vector<OwnedEvent> events = std::exchange(kept.events, {});
-    if (events.size() == 1 && gives_letter(events.front()->key.keyval)) // such as "n" for No
-        return;
-    for (const OwnedEvent &event : events)
+    for (const OwnedEvent &event : typed)
         event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(window)));
-    put_events_first(gtk_widget_get_display(GTK_WIDGET(window)), events);
-}
-
-void forget_kept_keys(GtkWindow *window)
-{
-    if (kept.window.get() == window)
-        kept.events.clear();
+    put_events_first(gtk_widget_get_display(GTK_WIDGET(window)), typed);
 }
 
 HeldInput::HeldInput(GtkWindow *window) : window(window)

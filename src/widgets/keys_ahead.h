@@ -22,17 +22,20 @@ void dialog_follow_keys(GtkWindow *dialog);
 bool somebody_types(); // or has paused for a moment only
 
 bool gives_letter(guint key); // by itself or with the next one
+bool begins_text(guint key);  // the same, but for a space, which presses buttons
 
-// While this is there, what is typed into messages that nobody has read is kept for a window, until it is brought or forgotten.
+// A message may come between the cells that somebody fills without looking up. One that opens while this is there takes no key
+// until it has been seen for half a second without one, and what is typed on into it is kept. Of several the last one keeps.
 class KeptKeys {
 public:
-    explicit KeptKeys(GtkWindow *window);
+    explicit KeptKeys(std::vector<OwnedEvent> &keys);
     ~KeptKeys();
     KeptKeys(const KeptKeys &) = delete;
 };
-void keep_key(const GdkEventKey *event);
-void bring_kept_keys(GtkWindow *window); // before what is typed next
-void forget_kept_keys(GtkWindow *window);
+bool keys_are_kept();
+void keep_key(const GdkEventKey *event); // if they are
+// Before what is typed next. Only what holds a text is brought: who has pressed "n" or Enter twice meant the message.
+void bring_kept_keys(GtkWindow *window, std::vector<OwnedEvent> &keys);
 
 // While this is there, what is typed and clicked in a window waits for what was asked for before, such as a paste whose text is on
 // its way. After two seconds it goes on, unless that is being done by then.

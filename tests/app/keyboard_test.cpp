@@ -158,33 +158,63 @@ TEST(Keyboard, IsForTheWindowThatOpens)
 // As somebody types who doesn't look: a message opens meanwhile. What was typed into it stands where it would without the message.
 TEST(Keyboard, AnswersNoMessageThatNobodyHasRead)
 {
-    for (const bool mends : {false, true}) {
+    enum Answer { ACCEPT, MEND, MEND_AND_SAVE };
+    for (const Answer answer : {ACCEPT, MEND, MEND_AND_SAVE}) {
         Hands hands;
+        const ScratchFolder folder;
         AppWindow window("1\n2");
+        const std::string uri = "file://" + folder / "a.quadrel";
+        ASSERT_TRUE(wb_view_save_as(window.wbcg->wb_view, qdl_file_saver_get_default(), uri.c_str(),
+                                    QDL_CMD_CONTEXT(window.wbcg)));
         window.click("B1");
-        const auto go_on = [](void *mends) -> gboolean {
+        const auto go_on = [](void *answer) -> gboolean {
             if (!modal_dialog())
                 return G_SOURCE_CONTINUE;
             Hands::current->type_ahead("=B1&3\n=B2 &4\n\n"); // with a space, which presses buttons
             EXPECT_TRUE(modal_dialog());
             run_for(0.8); // who reads it answers with Enter, or chooses to mend the text
-            if (mends)
+            if (GPOINTER_TO_INT(answer) != ACCEPT)
                 gtk_dialog_response(modal_dialog(), GTK_RESPONSE_YES);
             else
                 Hands::current->type_ahead("\n");
             return G_SOURCE_REMOVE;
         };
-        g_timeout_add(20, go_on, GINT_TO_POINTER(mends));
+        g_timeout_add(20, go_on, GINT_TO_POINTER(answer));
         hands.type("=sumn(A1:A2)\n");
         EXPECT_FALSE(modal_dialog());
-        if (mends) {
+        if (answer != ACCEPT) {
             EXPECT_EQ(window.book.value("B2"), "");
-            hands.type("sum\n"); // in place of what is wrong
+            hands.type("sum"); // in place of what is wrong
         }
+        if (answer == MEND_AND_SAVE) { // the cursor stays, and the next text would replace the formula
+            hands.key(GDK_KEY_s, GDK_CONTROL_MASK);
+            hands.settle();
+            EXPECT_EQ(window.book.entered("B1") + window.book.value("B2"), "=sum(A1:A2)");
+            continue;
+        }
+        if (answer == MEND)
+            hands.type("\n");
         EXPECT_TRUE(hands.wait_for([&] { return window.selection() == "$B$5"; })) << window.selection();
-        EXPECT_EQ(window.book.value("B1"), mends ? "3" : "=sumn(A1:A2)");
+        EXPECT_EQ(window.book.value("B1"), answer == MEND ? "3" : "=sumn(A1:A2)");
         EXPECT_EQ(window.book.entered("B2") + window.book.entered("B3"), "=B1&3=B2&4");
     }
+}
+
+TEST(Keyboard, AnswersAtOnceWhatACommandAsks)
+{
+    Hands hands;
+    AppWindow window("1\n2");
+    window.select("A1:A2");
+    const auto give_up = [](void *) -> gboolean {
+        if (modal_dialog())
+            gtk_dialog_response(modal_dialog(), GTK_RESPONSE_NO);
+        return G_SOURCE_REMOVE;
+    };
+    const guint limit = g_timeout_add_seconds(5, give_up, nullptr);
+    hands.type_ahead("\n"); // who knows the question doesn't wait for it
+    window.choose("FormatMergeCells");
+    g_source_remove(limit);
+    EXPECT_EQ(window.book.value("A1") + window.book.value("A2"), "1");
 }
 
 // Another program takes its time to hand over what was copied there.
