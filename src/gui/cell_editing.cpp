@@ -694,11 +694,12 @@ void wbcg_edit_end_composition(WorkbookControlGUI *wbcg)
                               [=] { gtk_entry_reset_im_context(wbcg_get_entry(wbcg)); });
 }
 
-// Whether the key that is at work leads from the text to the next cell.
-static bool key_leads_on()
+// Whether the key that is at work leads from the text to the next cell. One in a dialog ends it in its place.
+static bool key_leads_on(const WorkbookControlGUI *wbcg)
 {
     const OwnedEvent event(gtk_get_current_event());
-    if (!event || event->type != GDK_KEY_PRESS)
+    GtkWidget *at = event ? gtk_get_event_widget(event.get()) : nullptr;
+    if (!at || event->type != GDK_KEY_PRESS || gtk_widget_get_toplevel(at) != wbcg->toplevel)
         return false;
     static constexpr guint keys[] = {GDK_KEY_Return, GDK_KEY_Tab,  GDK_KEY_Up,
                                      GDK_KEY_Down,   GDK_KEY_Left, GDK_KEY_Right};
@@ -762,7 +763,7 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     wbcg_auto_complete_destroy(wbcg);
     wb_control_style_feedback(wbcg, nullptr);
     if (std::vector<OwnedEvent> typed_on = std::exchange(wbcg->edit_line.typed_on, {});
-        result == WBC_EDIT_ACCEPT && key_leads_on())
+        result == WBC_EDIT_ACCEPT && key_leads_on(wbcg))
         bring_kept_keys(wbcg_toplevel(wbcg), typed_on);
     return true;
 }

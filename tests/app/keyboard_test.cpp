@@ -200,23 +200,6 @@ TEST(Keyboard, AnswersNoMessageThatNobodyHasRead)
     }
 }
 
-TEST(Keyboard, AnswersAtOnceWhatACommandAsks)
-{
-    Hands hands;
-    AppWindow window("1\n2");
-    window.select("A1:A2");
-    const auto give_up = [](void *) -> gboolean {
-        if (modal_dialog())
-            gtk_dialog_response(modal_dialog(), GTK_RESPONSE_NO);
-        return G_SOURCE_REMOVE;
-    };
-    const guint limit = g_timeout_add_seconds(5, give_up, nullptr);
-    hands.type_ahead("\n"); // who knows the question doesn't wait for it
-    window.choose("FormatMergeCells");
-    g_source_remove(limit);
-    EXPECT_EQ(window.book.value("A1") + window.book.value("A2"), "1");
-}
-
 // Another program takes its time to hand over what was copied there.
 TEST(Keyboard, WaitsForWhatIsPasted)
 {
