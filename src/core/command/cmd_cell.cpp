@@ -265,6 +265,8 @@ Outcome CmdClear::redo(WorkbookControl *wbc)
             sheet_forget_suggested_formats(sheet, range);
         sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                            clear_flags | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, QDL_CMD_CONTEXT(wbc));
+        if (clear_flags & CLEAR_VALUES)
+            sheet_fit_moved(sheet, range);
     }
     objects.after = object_places(sheet);
     return Outcome::DONE;

@@ -367,7 +367,7 @@ static void set_heights(Sheet *sheet, int first_row, int last_row, auto &&height
     const std::vector<int> needed = needed_heights(sheet, first_row, last_row);
     colrow_foreach(sheet->rows, first_row, last_row, [&](const ColRowInfo *ri) {
         const int pixels = ri->hard_size ? 0 : height(ri->pos, needed[size_t(ri->pos - first_row)]);
-        if (pixels > 0)
+        if (pixels > 0 && pixels != ri->size_pixels)
             sheet_row_set_size_pixels(sheet, ri->pos, pixels, false);
         return false;
     });
@@ -434,5 +434,5 @@ void sheet_autofit(Sheet *sheet, const std::vector<Range> &ranges)
     }
     const int usual = sheet_row_get_default_size_pixels(sheet);
     set_heights(sheet, first, last,
-                [&](int row, int needed) { return has_changed[size_t(row)] && needed > usual ? needed : 0; });
+                [&](int row, int needed) { return has_changed[size_t(row)] ? std::max(needed, usual) : 0; });
 }

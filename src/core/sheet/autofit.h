@@ -9,7 +9,7 @@
 
 #include <vector>
 
-// What follows new contents: columns are widened for their numbers and rows grow.
+// What follows new contents: columns are widened for their numbers, and rows get as high as they need, but not lower than usual.
 void sheet_autofit(Sheet *sheet, const Range *range);
 void sheet_autofit(Sheet *sheet, const std::vector<Range> &ranges);
 // Columns in which numbers and dates would show as "####" get as wide as they need.
@@ -17,7 +17,7 @@ void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range);
 // Rows are made as high as they need; without `shrink` only those that need more than the usual height.
 void rows_height_update(Sheet *sheet, const Range *range, bool shrink);
 
-// After the contents of a range have changed places or were merged. Rows get lower, too, but not below the usual height.
+// The same after the contents of a range have changed places, were merged or cleared: rows of the usual height keep it.
 void sheet_fit_moved(Sheet *sheet, const Range &range);
 // The same for rows in which texts are wrapped at the width of one of these columns, which has changed.
 void sheet_rows_follow_widths(Sheet *sheet, int first_col, int last_col);

@@ -186,6 +186,11 @@ TEST(Fitting, FollowsEveryWayThatContentsAndWidthsChange)
          [](const TestBook &book) {
              return book.value("D1") == "b\ntwo" && height(book, 0) > height(book, 1) + 5 && height(book, 1) < 20;
          }},
+        {"a shorter text", [](TestBook &book) { book.type("D2", "b"); },
+         [](const TestBook &book) { return height(book, 1) < 20; }},
+        {"clearing",
+         [](TestBook &book) { (void)cmd_clear(book.wbc, book.sheet(), {area("D2")}, CLEAR_VALUES); },
+         [](const TestBook &book) { return height(book, 1) < 20; }},
         {"a narrower column",
          [](TestBook &book) {
              (void)cmd_resize_colrow(book.wbc, book.sheet(), true, {{0, 0}}, 60);
