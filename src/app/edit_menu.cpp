@@ -12,6 +12,8 @@
 #include "core/command/select_related.h"
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
+#include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/search.h"
 #include "core/value/cell_name.h"
@@ -97,6 +99,10 @@ static void autofill(WorkbookControlGUI *wbcg)
         return;
     grow_over_merges(sheet, &base);
     const CellPos end = target->end;
+    if (base.end.col >= end.col && base.end.row >= end.row)
+        return qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg),
+                                      _("Nothing is left to fill. Select also the empty cells below or beside those "
+                                        "that begin the series."));
     if (end.col - base.end.col >= end.row - base.end.row)
         base.end.row = end.row; // to the right
     else

@@ -233,6 +233,28 @@ TEST(EditActions, FillOnFromWhatIsThere)
     }
 }
 
+TEST(EditActions, SaysWhenNothingIsLeftToFill)
+{
+    AppWindow window("new\nold");
+    window.select("A1:A2");
+    static bool told;
+    told = false;
+    const guint timer = g_timeout_add(
+        20,
+        [](void *) -> gboolean {
+            if (GtkDialog *dialog = modal_dialog()) {
+                told = true;
+                gtk_dialog_response(dialog, GTK_RESPONSE_CLOSE);
+            }
+            return true;
+        },
+        nullptr);
+    window.choose("EditFillAutofill");
+    g_source_remove(timer);
+    EXPECT_TRUE(told);
+    EXPECT_EQ(window.book.value("A2"), "old");
+}
+
 TEST(EditActions, ClearAllCanBeUndoneWithTheComment)
 {
     AppWindow window("1");
