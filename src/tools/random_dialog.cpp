@@ -11,6 +11,7 @@ struct RandomDialog : ToolDialogState {
     void run() override;
     const char *obstacle() override;
     void distribution_changed();
+    void follow_range();
     void show_parameter(const char *label_id, GtkWidget *field, const char *text) const;
 
     int number(const char *id, bool update) const; // 0: none
@@ -88,6 +89,16 @@ void RandomDialog::distribution_changed()
     update_sensitivity();
 }
 
+// Who names a block of cells wants all of them filled. One cell says only where the numbers begin.
+void RandomDialog::follow_range()
+{
+    const auto output = range_in(gdao->output_entry);
+    if (!output || range_is_singleton(&output->range))
+        return;
+    int_to_entry(GTK_ENTRY(widget("count_entry")), range_height(&output->range));
+    int_to_entry(GTK_ENTRY(widget("vars_entry")), range_width(&output->range));
+}
+
 static GtkWidget *add_table_entry(RandomDialog *dialog)
 {
     GtkWidget *entry = qdl_expr_entry_new(dialog->wbcg, true);
@@ -119,11 +130,9 @@ void dialog_random_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
     for (const RandomDistribution &distribution : random_distributions())
         gtk_combo_box_text_append_text(combo, _(distribution.name));
     gtk_combo_box_set_active(GTK_COMBO_BOX(combo), 0);
-    if (const Range *selected = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr)) {
-        int_to_entry(GTK_ENTRY(dialog->widget("count_entry")), range_height(selected));
-        int_to_entry(GTK_ENTRY(dialog->widget("vars_entry")), range_width(selected));
+    dialog->on<&RandomDialog::follow_range>(GTK_WIDGET(dialog->gdao->output_entry), "changed");
+    if (selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr))
         dialog->dialog_tool_preset_to_range();
-    }
     for (const char *id : {"par1_entry", "par2_entry", "vars_entry", "count_entry"})
         dialog->updates_on(id, "changed");
     dialog->on<&RandomDialog::distribution_changed>(combo, "changed");

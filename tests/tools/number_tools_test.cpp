@@ -251,6 +251,23 @@ TEST_F(DialogTest, ParametersOfDistributionsHaveKeysOfTheirOwn)
     }
 }
 
+TEST_F(DialogTest, RandomNumbersFillTheRangeThatIsNamed)
+{
+    RealWindow window;
+    dialog_random_tool(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "analysistools-random-dialog");
+    const auto size = [&] {
+        const auto text = [&](const char *id) { return std::string(gtk_entry_get_text(GTK_ENTRY(dialog[id]))); };
+        return text("vars_entry") + " x " + text("count_entry");
+    };
+    EXPECT_EQ(size(), "1 x 1");
+    auto *output = GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog)));
+    gtk_entry_set_text(output, "B2:C49");
+    EXPECT_EQ(size(), "2 x 48");
+    gtk_entry_set_text(output, "B2"); // where they begin
+    EXPECT_EQ(size(), "2 x 48");
+}
+
 TEST(Shuffling, MovesCellsWithTheirLooksAndBack)
 {
     for (const ShuffleType type : {SHUFFLE_COLS, SHUFFLE_ROWS, SHUFFLE_AREA}) {
