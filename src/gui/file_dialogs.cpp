@@ -364,13 +364,15 @@ static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
         _("Do you want to save over it?"), _("_Cancel"), _("_OK"), qdl_app_prefs->file_save_def_overwrite);
 }
 
-// Adds the format's extension to a name without one. None when the name has another one and the person gives up.
-static std::optional<std::string> with_extension(GtkWindow *parent, const char *extension, const std::string &uri)
+// Adds the type's extension to a name without one. None when the name has another one and the person gives up.
+static std::optional<std::string> with_extension(GtkWindow *parent, const FileEndings &endings, int type,
+                                                 const std::string &uri)
 {
-    if (extension && *extension && !file_has_ending(uri))
+    const std::string &extension = endings.of_types.at(size_t(type));
+    if (!extension.empty() && !file_has_ending(uri))
         return uri + "." + extension;
-    std::string complete;
-    if (qdl_vrfy_uri_ext(extension, uri.c_str(), &complete) ||
+    std::string complete = uri;
+    if (file_is_of_type(endings, uri, type) || qdl_vrfy_uri_ext(extension.c_str(), uri.c_str(), &complete) ||
         quadrel_dialog_question_yes_no(parent,
                                        _("The given file extension does not match the chosen file type. Do you want to "
                                          "use this name anyway?"),
@@ -445,8 +447,12 @@ static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, const QdlFileSa
     add_choice(choices, 0, _("File _type:"), GTK_WIDGET(types));
     show_choices(choices);
     NameProposal name = {chooser.get(), {}, {}};
-    for (const QdlFileSaver *saver : savers)
-        name.endings.of_types.push_back(optional_text(qdl_file_saver_get_extension(saver)).value_or(""));
+    for (const QdlFileSaver *saver : savers) {
+        const std::string ending = optional_text(qdl_file_saver_get_extension(saver)).value_or("");
+        name.endings.of_types.push_back(ending);
+        name.endings.others.push_back(ending == "txt" ? "csv"
+                                                      : ""); // whose separators somebody sets is still called CSV
+    }
     if (const char *uri = workbook_get_uri(wb)) {
         open_folder_of(chooser, uri);
         const char *extension = proposed < 0 ? nullptr : qdl_file_saver_get_extension(savers[size_t(proposed)]);
@@ -462,7 +468,7 @@ static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, const QdlFileSa
         if (index < 0)
             break;
         QdlFileSaver *saver = savers[size_t(index)];
-        const auto uri = with_extension(dialog, qdl_file_saver_get_extension(saver), typed);
+        const auto uri = with_extension(dialog, name.endings, index, typed);
         if (!uri)
             break;
         const bool is_own = workbook_get_uri(wb) && *uri == workbook_get_uri(wb);
@@ -610,11 +616,6 @@ std::optional<std::string> gui_image_file_select(GtkWindow *parent, const char *
     return uri;
 }
 
-static bool is_named(const std::string &uri, const ImageFormat &format)
-{
-    return file_ends_as(uri, format.extension) || file_ends_as(uri, format.name); // also "chart.jpeg"
-}
-
 std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std::vector<ImageFormat> &formats,
                                                    int *format)
 {
@@ -630,7 +631,7 @@ std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std:
     NameProposal name = {chooser.get(), {}, {}};
     for (const ImageFormat &image : formats) {
         name.endings.of_types.push_back(image.extension);
-        name.endings.others.push_back(image.name);
+        name.endings.others.push_back(image.name); // also "chart.jpeg"
     }
     name.propose(types ? file_name_of_type(name.endings, _("Picture"), gtk_combo_box_get_active(types)) : _("Picture"));
     if (types)
@@ -640,9 +641,7 @@ std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std:
     while (quadrel_dialog_file_selection(parent, chooser.get())) {
         const std::string typed = name.uri();
         const int chosen = types ? file_type_of_name(name.endings, typed, gtk_combo_box_get_active(types)) : -1;
-        uri = types && !is_named(typed, formats[size_t(chosen)])
-                  ? with_extension(dialog, formats[size_t(chosen)].extension.c_str(), typed)
-                  : typed;
+        uri = types ? with_extension(dialog, name.endings, chosen, typed) : typed;
         if (uri && !confirm_overwrite(dialog, *uri)) {
             uri.reset();
             continue;

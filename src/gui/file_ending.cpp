@@ -18,17 +18,20 @@ bool file_has_ending(const std::string &name)
     return std::all_of(name.begin() + ptrdiff_t(dot) + 1, name.end(), [](char c) { return g_ascii_isalnum(c); });
 }
 
+bool file_is_of_type(const FileEndings &endings, const std::string &name, int type)
+{
+    const size_t i = size_t(type);
+    return type >= 0 && (file_ends_as(name, endings.of_types.at(i)) ||
+                         (i < endings.others.size() && file_ends_as(name, endings.others[i])));
+}
+
 int file_type_of_name(const FileEndings &endings, const std::string &name, int chosen)
 {
-    const auto is_named = [&](size_t type) {
-        return file_ends_as(name, endings.of_types[type]) ||
-               (type < endings.others.size() && file_ends_as(name, endings.others[type]));
-    };
-    if (chosen >= 0 && is_named(size_t(chosen)))
+    if (file_is_of_type(endings, name, chosen))
         return chosen;
-    for (size_t type = 0; type < endings.of_types.size(); ++type)
-        if (is_named(type))
-            return int(type);
+    for (int type = 0; type < int(endings.of_types.size()); ++type)
+        if (file_is_of_type(endings, name, type))
+            return type;
     return chosen;
 }
 

@@ -16,7 +16,8 @@ struct FileEndings {
 bool file_ends_as(const std::string &name, const std::string &ending);
 // Whether a name or an address ends as names of files do: "Report 24.12" doesn't, nor does "Dr. Lee".
 bool file_has_ending(const std::string &name);
-// The ending that a person types chooses among the types; another one leaves what is chosen.
+bool file_is_of_type(const FileEndings &endings, const std::string &name, int type);
+// The ending that a person types chooses among the types; another one leaves what is chosen, and so does one that it may have.
 int file_type_of_name(const FileEndings &endings, const std::string &name, int chosen);
 std::string file_name_of_type(const FileEndings &endings, const std::string &name, int type);
 // Who types an ending over the marked part gets a second one behind it, as in "april.csv.quadrel": the first one is meant.

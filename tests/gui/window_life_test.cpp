@@ -280,6 +280,7 @@ TEST(Files, AreProposedWithTheEndingOfTheirType)
     EXPECT_EQ(file_type_of_name(endings, "april.CSV", 0), 1); // who types it wants that type
     EXPECT_EQ(file_type_of_name(endings, "v2.5", 0), 0);
     EXPECT_EQ(file_type_of_name(images, "chart.jpeg", 0), 1);
+    EXPECT_EQ(file_type_of_name({{"csv", "txt"}, {"", "csv"}}, "april.csv", 1), 1); // both are meant
 }
 
 TEST(Splash, ShowsWhenOpeningTakesLong)
