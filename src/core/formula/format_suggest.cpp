@@ -179,12 +179,18 @@ StyleFormat *format_suggest_for_values(QdlExprOp oper, const Value *value, const
     return quantity_format(quantity_result(operation_of(oper), there, written_number(second)));
 }
 
+StyleFormat *format_from_formula(const QdlExpr *expr, const EvalPos *epos)
+{
+    const OwnedFormat suggested(auto_style_format_suggest(expr, epos));
+    StyleFormat *format = mstyle_get_format(sheet_style_get(epos->sheet, epos->eval.col, epos->eval.row));
+    return suggested.get() == format ? format : nullptr;
+}
+
 static bool has_suggested_format(const Cell *cell)
 {
     EvalPos pos;
     eval_pos_init(&pos, cell->base.sheet, &cell->pos);
-    const OwnedFormat suggested(auto_style_format_suggest(cell->base.expression, &pos));
-    return suggested.get() == mstyle_get_format(cell_get_mstyle(cell));
+    return format_from_formula(cell->base.expression, &pos);
 }
 
 // Whether somebody gave this format to a whole area, such as a column of prices: it goes on beyond the formulas on both sides.

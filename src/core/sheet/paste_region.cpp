@@ -260,6 +260,11 @@ static void paste_merges(const Paste &paste, const CellPos &corner)
     }
 }
 
+static int origin_row(const CellRegion *region, int row)
+{
+    return region->origin_rows.empty() ? region->base.row + row : region->origin_rows[size_t(row)];
+}
+
 static void paste_links(const Paste &paste, const CellPos &corner)
 {
     const CellRegion *region = paste.region;
@@ -270,7 +275,7 @@ static void paste_links(const Paste &paste, const CellPos &corner)
     CellRef ref;
     cellref_init(&ref, region->origin_sheet == paste.sheet ? nullptr : region->origin_sheet, 0, 0, false);
     for (int row = 0; row < rows; ++row) {
-        ref.row = region->origin_rows.empty() ? region->base.row + row : region->origin_rows[size_t(row)];
+        ref.row = origin_row(region, row);
         for (int col = 0; col < cols; ++col) {
             const CellPos pos = paste.place({corner.col + col, corner.row + row});
             const Range *merged = sheet_merge_contains_pos(paste.sheet, &pos);
@@ -376,10 +381,23 @@ static void paste_constant(const Paste &paste, const Range &range, const Value *
 
 // ---- Cells
 
+// A result looks as it did: the format that its cell had from the formula comes with it.
+static Value *result_of(const CellRegion *region, const CellCopy &copy)
+{
+    Value *result = value_dup(copy.cell->value);
+    if (!cell_has_expr(copy.cell.get()) || !value_type_is_number(result->type) || !IS_SHEET(region->origin_sheet))
+        return result;
+    const EvalPos from = {
+        {region->base.col + copy.col_offset, origin_row(region, copy.row_offset)}, region->origin_sheet, nullptr};
+    if (StyleFormat *format = format_from_formula(copy.cell->base.expression, &from))
+        value_set_fmt(result, format);
+    return result;
+}
+
 static Value *value_of(const Paste &paste, const CellCopy &copy)
 {
     if (!paste.days)
-        return value_dup(copy.cell->value);
+        return result_of(paste.region, copy);
     const CellPos pos = {copy.col_offset, copy.row_offset};
     const QdlStyle *style = style_list_get_style(paste.region->styles, &pos);
     const bool has_format = style && mstyle_is_element_set(style, MSTYLE_FORMAT);
@@ -503,10 +521,12 @@ static void fill_columns(const Paste &paste)
 {
     const auto &[start, end] = whole_target(paste);
     QdlExprRewriteInfo rwinfo = relocation(paste, start);
-    for (const CellCopy &copy : paste.region->content)
+    for (const CellCopy &copy : paste.region->content) {
+        const OwnedValue constant(result_of(paste.region, copy));
         for (int col = start.col + copy.col_offset; col <= end.col; col += paste.cols)
             each_part(paste, {{col, start.row}, {col, end.row}},
-                      [&](const Range &part) { paste_constant(paste, part, copy.cell->value, rwinfo); });
+                      [&](const Range &part) { paste_constant(paste, part, constant.get(), rwinfo); });
+    }
 }
 
 // As the region lies, which a transposed paste turns.

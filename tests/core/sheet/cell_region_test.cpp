@@ -88,6 +88,19 @@ TEST(CellRegions, TurnWhatTheirCellsReferTo)
     EXPECT_EQ(book.entered("C5"), "=1+C3*C4");
 }
 
+TEST(CellRegions, PasteResultsThatLookAsTheyDid)
+{
+    TestBook book("$2.50 | 3\n20:00 | 7:30");
+    book.type("C1", "=A1*B1");
+    book.type("C2", "=A2+B2");
+    paste(book, area(2, 0, 1, 2), area(3, 0, 1, 2), PASTE_AS_VALUE);
+    paste(book, area(2, 0, 1, 1), area(4, 0, 1, 2), PASTE_AS_VALUE); // one over several
+    const std::pair<const char *, const char *> places[] = {{"D1", "C1"}, {"D2", "C2"}, {"E1", "C1"}, {"E2", "C1"}};
+    for (const auto &[to, from] : places)
+        EXPECT_EQ(cell_get_rendered_text(book.cell(to)), cell_get_rendered_text(book.cell(from))) << to;
+    EXPECT_EQ(cell_get_rendered_text(book.cell("D1")), "$7.50");
+}
+
 TEST(CellRegions, KeepDatesInWorkbooksThatCountThemFromAnotherYear)
 {
     TestBook book("3/4/2005 | 38415 | 12:00"), other;
