@@ -20,6 +20,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 // ---- Sorting by the selected columns, from left to right
 
 static void sort_rows(WorkbookControlGUI *wbcg, bool descending)
@@ -64,9 +66,25 @@ static void add_filter(WorkbookControlGUI *wbcg)
     }
 }
 
+// With the cursor on a note beside a filtered table, or on its total below, that table's filter is meant.
+static QdlFilter *filter_beside(const SheetView *sv)
+{
+    Range around = sv->selections.front();
+    if (around.start.row != around.end.row)
+        return nullptr;
+    around = {{std::max(around.start.col - 1, 0), std::max(around.start.row - 1, 0)},
+              {std::min(around.end.col + 1, SHEET_MAX_COLS - 1), around.end.row}};
+    const auto &filters = sv->sheet->filters;
+    const auto found = std::ranges::find_if(
+        filters, [&](const QdlFilter *filter) { return qdl_filter_overlaps_range(filter, &around); });
+    return found == filters.end() ? nullptr : *found;
+}
+
 static void switch_filter(WorkbookControlGUI *wbcg)
 {
-    if (QdlFilter *filter = sv_first_selection_in_filter(wb_control_cur_sheet_view(wbcg)))
+    const SheetView *sv = wb_control_cur_sheet_view(wbcg);
+    QdlFilter *filter = sv_first_selection_in_filter(sv);
+    if (filter || (filter = filter_beside(sv)))
         remove_filter(filter);
     else
         add_filter(wbcg);

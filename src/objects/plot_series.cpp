@@ -288,19 +288,7 @@ static void leave_out_sum(Sheet *sheet, std::vector<std::optional<Range>> &parts
         const Cell *last = sheet_cell_get(sheet, others.end.col, others.end.row);
         --(is_down ? others.end.row : others.end.col);
         if (!last || !last->base.expression || subtracts(last->base.expression) ||
-            range_trim(sheet, &others, !is_down) || others.start == others.end)
-            continue;
-        const EvalPos pos = {last->pos, sheet, nullptr};
-        const auto reads_others = [&](const Value *read) {
-            Sheet *first_sheet, *last_sheet;
-            Range range;
-            rangeref_normalize(value_get_rangeref(read), &pos, &first_sheet, &last_sheet, &range);
-            return first_sheet == sheet && range_contained(&others, &range);
-        };
-        bool is_sum = false;
-        for (Value *read : qdl_expr_get_ranges(last->base.expression))
-            is_sum |= reads_others(OwnedValue(read).get());
-        if (!is_sum)
+            range_trim(sheet, &others, !is_down) || others.start == others.end || !cell_reads_all_of(last, others))
             continue;
         for (std::optional<Range> &shorter : parts)
             if (shorter)

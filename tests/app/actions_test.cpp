@@ -306,6 +306,11 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
     EXPECT_FALSE(gtk_action_is_sensitive(window.action("DataFilterShowAll")));
     window.choose("DataAutoFilter");
     EXPECT_TRUE(window.book.sheet()->filters.empty());
+
+    window.choose("DataAutoFilter");
+    window.select("C3"); // beside the table
+    window.choose("DataAutoFilter");
+    EXPECT_TRUE(window.book.sheet()->filters.empty());
 }
 
 TEST(InsertActions, TodayIsTypedIntoTheCell)

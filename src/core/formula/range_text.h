@@ -32,6 +32,8 @@ int ranges_heading_lines(const Sheet *sheet, const std::vector<Range> &parts, bo
 // Whether a row or column holds dates, or years or times of day one after the other. Nobody compares their heights: they name what stands
 // beside them.
 bool range_names_times(const Sheet *sheet, const Range &line);
+// Whether a formula reads all of a range on its sheet, as the total below a table does.
+bool cell_reads_all_of(const Cell *cell, const Range &range);
 bool global_range_contained(const Sheet *sheet, const Value *a, const Value *b); // a lies in b
 // To the used part, where it reaches the sheet's end. False: nothing there is used, and the range stays as it is.
 bool range_clip_to_finite(Range *r, const Sheet *sheet);

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/recognise.h"
+#include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
@@ -363,6 +364,19 @@ bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
 
 // ---- The table around a cell
 
+// Whether a row sums up the rows of the table above it. Where the row before does so, too, they count on from row to row.
+static bool is_total_row(const Sheet *sheet, const Range &table, int row)
+{
+    const auto sums_up = [&](int col, int total) {
+        return total - table.start.row > 2 &&
+               cell_reads_all_of(sheet_cell_get(sheet, col, total), {{col, table.start.row + 1}, {col, total - 1}});
+    };
+    for (int col = table.start.col; col <= table.end.col; ++col)
+        if (sums_up(col, row) && !sums_up(col, row - 1))
+            return true;
+    return false;
+}
+
 void sheet_filter_guess_region(const Sheet *sheet, Range *region)
 {
     const int row = region->start.row;
@@ -391,6 +405,8 @@ void sheet_filter_guess_region(const Sheet *sheet, Range *region)
         if (!sheet_is_cell_empty(sheet, col, bottom)) // else there is nothing down to the sheet's end
             region->end.row = std::max(region->end.row, bottom);
     }
+    if (is_total_row(sheet, *region, region->end.row))
+        --region->end.row;
 }
 
 // ---- Columns and rows that come and go

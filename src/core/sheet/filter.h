@@ -95,7 +95,7 @@ std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowSh
 void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses);
 
 void sheet_filters_copy(const Sheet *source, Sheet *copy); // onto one that has the same cells and rows
-// Makes the range the table in which it begins.
+// Makes the range the table in which it begins, without a row of totals right below.
 void sheet_filter_guess_region(const Sheet *sheet, Range *region);
 // After the sheet's cells and objects have moved.
 void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift);

@@ -206,6 +206,17 @@ TEST(Filter, GuessesTheTableAroundACell)
         sheet_filter_guess_region(book.sheet(), &r);
         EXPECT_STREQ(range_name(&r), c.table) << c.selected;
     }
+    const struct {
+        const char *contents, *table;
+    } ends[] = {{"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)", "A1:B4"},
+                {"a | b\nx | 1\ny | 2\nz | 3\nall | =B4+1", "A1:B5"},
+                {"n | b\n1 | 1\n=max(A$2:A2)+1 | 2\n=max(A$2:A3)+1 | 3\n=max(A$2:A4)+1 | 4", "A1:B5"}};
+    for (const auto &c : ends) {
+        const TestBook table(c.contents);
+        Range r = area("A1");
+        sheet_filter_guess_region(table.sheet(), &r);
+        EXPECT_STREQ(range_name(&r), c.table) << c.contents;
+    }
 }
 
 // Clearing, filling and deleting leave alone what a filter hides, but not what a person hid.
