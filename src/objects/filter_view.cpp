@@ -167,14 +167,21 @@ static GtkWidget *list_new(const FilterChoices &choices)
     GtkTreeViewColumn *column = gtk_tree_view_column_new_with_attributes("ID", text, "text", 0, nullptr);
     gtk_tree_view_append_column(GTK_TREE_VIEW(list), column);
 
-    // GTK itself looks only at the first rows before it shows a list.
-    const auto length = [](const FilterChoice &choice) { return g_utf8_strlen(choice.label.c_str(), -1); };
-    const FilterChoice &longest = *std::ranges::max_element(choices.rows, {}, length);
-    if (length(longest) > LONGEST_LABEL)
+    // GTK itself looks only at the first rows before it shows a list. The widest text is among the longest.
+    std::vector<std::pair<long, const FilterChoice *>> longest;
+    for (const FilterChoice &choice : choices.rows)
+        longest.push_back({g_utf8_strlen(choice.label.c_str(), -1), &choice});
+    const auto measured = longest.begin() + long(std::min<size_t>(longest.size(), 50));
+    std::ranges::partial_sort(longest, measured, std::greater(), &std::pair<long, const FilterChoice *>::first);
+    if (longest.front().first > LONGEST_LABEL)
         g_object_set(text, "ellipsize", PANGO_ELLIPSIZE_END, "width-chars", LONGEST_LABEL, nullptr);
-    g_object_set(text, "text", seen(longest).c_str(), nullptr);
-    int width, gap;
-    gtk_cell_renderer_get_preferred_width(text, list, &width, nullptr);
+    int width = 0, gap;
+    for (auto choice = longest.begin(); choice != measured; ++choice) {
+        int needed;
+        g_object_set(text, "text", seen(*choice->second).c_str(), nullptr);
+        gtk_cell_renderer_get_preferred_width(text, list, &needed, nullptr);
+        width = std::max(width, needed);
+    }
     gtk_widget_style_get(list, "horizontal-separator", &gap, nullptr);
     gtk_tree_view_column_set_sizing(column, GTK_TREE_VIEW_COLUMN_FIXED);
     gtk_tree_view_column_set_fixed_width(column, width + gap);

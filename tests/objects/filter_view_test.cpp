@@ -173,9 +173,14 @@ TEST_F(FilterList, AppliesWhatIsChosen)
     EXPECT_EQ(hidden_rows(), "-xx-xx");
     choose(0);
 
+    const char *wide = "MMMMMMMMMMMMMM"; // fewer letters than "(Non Blanks...)"
+    book.type("B6", wide);
     g_signal_emit_by_name(item->widget, "pressed");
     list = open_list();
     ASSERT_TRUE(list);
+    int needed;
+    pango_layout_get_pixel_size(Ref(gtk_widget_create_pango_layout(list, wide)).get(), &needed, nullptr);
+    EXPECT_GE(gtk_tree_view_column_get_fixed_width(gtk_tree_view_get_column(GTK_TREE_VIEW(list), 0)), needed);
     qdl_filter_remove(filter);
     qdl_filter_free(filter);
     release_over(list, 3);
