@@ -116,8 +116,7 @@ static void show_detail(WorkbookControlGUI *wbcg, bool show)
         if (!r)
             return;
         if (sheet_colrow_can_group(wbcg_cur_sheet(wbcg), r, is_cols))
-            return qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg),
-                                          _("Only a group has details. Group these rows or columns first."));
+            return qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), _("Select all rows or columns of one group first."));
         // With the rows that a filter hides now.
         const ColRowVisList group =
             colrow_get_outline_toggle(wbcg_cur_sheet(wbcg), is_cols, show, is_cols ? r->start.col : r->start.row,
