@@ -90,7 +90,8 @@ FilterChoices filter_choices(const QdlFilter *filter, int index)
     offer(_("(Top 10...)"), FILTER_CHOICE_TOP_10);
     offer(_("(Custom...)"), FILTER_CHOICE_CUSTOM);
 
-    const int col = filter->r.start.col + index, first_row = filter->r.start.row + 1, last_row = filter->r.end.row;
+    const Range table = qdl_filter_table(filter);
+    const int col = table.start.col + index, first_row = table.start.row + 1, last_row = table.end.row;
     int filled = 0;
     std::unordered_set<const Value *, HashValue, decltype(&value_equal)> distinct(16, {}, value_equal);
     std::vector<const Cell *> cells;

@@ -7,6 +7,7 @@
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/followed_range.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/rows_seen.h"
@@ -305,6 +306,10 @@ static void step(WorkbookControl *wbc, bool is_undo)
     const UndoableChange change(wb), other_change(other ? other : wb);
     if (refused(run(cmd.get(), wbc, is_undo)))
         return;
+    if (cmd->filters_differ)
+        for (const Workbook *changed : {wb, other})
+            if (changed)
+                std::ranges::for_each(changed->sheets, sheet_filters_apply);
     update_after_action(command_sheet_in(cmd.get(), wb), wbc);
     show_change(cmd.get(), wbc);
     change_list(wb, cmd, is_undo);

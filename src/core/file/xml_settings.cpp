@@ -232,7 +232,8 @@ void xml_write_filters(const XmlParseContext *ctxt, xmlNode *sheet_element)
     xmlNode *filters = xml_element_new(ctxt, sheet_element, "Filters");
     for (const QdlFilter *filter : sheet->filters) {
         xmlNode *node = xml_element_new(ctxt, filters, "Filter");
-        xml_node_set_cstr(node, "Area", range_name(&filter->r));
+        const Range table = qdl_filter_table(filter);
+        xml_node_set_cstr(node, "Area", range_name(&table));
         for (size_t i = filter->fields.size(); i-- > 0;) {
             const QdlFilterCondition *cond = qdl_filter_get_condition(filter, unsigned(i));
             if (!cond || cond->op[0] == FILTER_OP_NONE)

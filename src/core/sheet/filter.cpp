@@ -9,6 +9,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/find_boundary.h"
 #include "core/sheet/rows_seen.h"
+#include "core/workbook/undo_list.h"
 #include "core/workbook/workbook.h"
 #include "office/regex.h"
 
@@ -124,6 +125,34 @@ bool qdl_filter_value_equals(const Value *v, const Value *operand, const QdlDate
 }
 
 // ---- Applying them
+
+static bool is_row_empty(const QdlFilter *filter, int row)
+{
+    const Range cells = {{filter->r.start.col, row}, {filter->r.end.col, row}};
+    return sheet_is_region_empty(filter->sheet, &cells);
+}
+
+// Whether a row sums up the rows of the table above it. Where the row before does so, too, they count on from row to row.
+static bool is_total_row(const Sheet *sheet, const Range &table, int row)
+{
+    const auto sums_up = [&](int col, int total) {
+        const Range rows = {{col, table.start.row + 1}, {col, std::min(table.end.row, total - 1)}};
+        return total - table.start.row > 2 && cell_reads_all_of(sheet_cell_get(sheet, col, total), rows);
+    };
+    for (int col = table.start.col; col <= table.end.col; ++col)
+        if (sums_up(col, row) && !sums_up(col, row - 1))
+            return true;
+    return false;
+}
+
+Range qdl_filter_table(const QdlFilter *filter)
+{
+    Range table = filter->r;
+    while (filter->has_room && table.end.row < SHEET_MAX_ROWS - 1 && !is_row_empty(filter, table.end.row + 1) &&
+           !is_total_row(filter->sheet, filter->r, table.end.row + 1))
+        ++table.end.row;
+    return table;
+}
 
 static int first_data_row(const QdlFilter *filter)
 {
@@ -296,6 +325,7 @@ QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)
     auto *filter = new QdlFilter{sheet, *r, {}};
     for (int col = r->start.col; col <= r->end.col; ++col)
         filter->fields.push_back(add_field(filter, col));
+    filter->has_room = r->end.row < SHEET_MAX_ROWS - 1 && is_row_empty(filter, r->end.row + 1);
     sheet->filters.insert(sheet->filters.begin(), filter);
     sheet->priv.filters_changed = true;
     sheet_set_dirty(sheet, true);
@@ -344,7 +374,12 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
     g_return_if_fail(filter != nullptr);
     g_return_if_fail(i < filter->fields.size());
     QdlFilterField *field = filter->fields[i].get();
-    const bool replaces = bool(std::exchange(field->cond, std::move(cond)));
+    bool replaces = bool(std::exchange(field->cond, std::move(cond)));
+    if (const int end = qdl_filter_table(filter).end.row; apply_it && end > filter->r.end.row) {
+        rows_set_filtered(filter->sheet, filter->r.end.row + 1, end, filter->is_active, false);
+        filter->r.end.row = end;
+        replaces = true; // the new rows haven't met the other conditions
+    }
     sheet_set_dirty(filter->sheet, true);
     sheet_object_update_bounds(field, nullptr);
     update_activity(filter);
@@ -352,8 +387,20 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
         apply_all_anew(filter);
     else if (apply_it)
         apply(filter, i); // it can only hide more
-    if (apply_it)
+    if (apply_it) {
         sheet_filtered_rows_changed(filter->sheet, first_data_row(filter), filter->r.end.row);
+        workbook_note_filter(filter->sheet->workbook);
+    }
+}
+
+void sheet_filters_apply(Sheet *sheet)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    for (const QdlFilter *filter : sheet->filters)
+        if (filter->is_active) {
+            apply_all_anew(filter);
+            sheet_filtered_rows_changed(sheet, first_data_row(filter), filter->r.end.row);
+        }
 }
 
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
@@ -363,19 +410,6 @@ bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
 }
 
 // ---- The table around a cell
-
-// Whether a row sums up the rows of the table above it. Where the row before does so, too, they count on from row to row.
-static bool is_total_row(const Sheet *sheet, const Range &table, int row)
-{
-    const auto sums_up = [&](int col, int total) {
-        return total - table.start.row > 2 &&
-               cell_reads_all_of(sheet_cell_get(sheet, col, total), {{col, table.start.row + 1}, {col, total - 1}});
-    };
-    for (int col = table.start.col; col <= table.end.col; ++col)
-        if (sums_up(col, row) && !sums_up(col, row - 1))
-            return true;
-    return false;
-}
 
 void sheet_filter_guess_region(const Sheet *sheet, Range *region)
 {
@@ -461,9 +495,10 @@ static bool follow_rows(QdlFilter *filter, const ColRowShift &shift)
         return false;
     }
     filter->r = *r;
-    if (shift.is_insert && filter->is_active)
+    if (shift.is_insert)
         shift.each_run([&](int start, int count) {
-            if (r->start.row < start)
+            filter->has_room |= start == r->end.row + 1;
+            if (filter->is_active && r->start.row < start)
                 rows_set_filtered(filter->sheet, start, std::min(start + count - 1, r->end.row), true, false);
         });
     return true;
@@ -497,7 +532,8 @@ static OwnedFilterCondition copy_of(const QdlFilterCondition *cond)
 void sheet_filters_copy(const Sheet *source, Sheet *copy)
 {
     for (const QdlFilter *filter : std::views::reverse(source->filters)) { // each new one goes to the front
-        QdlFilter *same = qdl_filter_new(copy, &filter->r);
+        const Range table = qdl_filter_table(filter);
+        QdlFilter *same = qdl_filter_new(copy, &table);
         for (unsigned i = 0; i < filter->fields.size(); ++i)
             qdl_filter_set_condition(same, i, copy_of(filter->fields[i]->cond.get()), false);
     }

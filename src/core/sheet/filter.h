@@ -2,7 +2,8 @@
 //
 // The table's first row is its header, and stays. Each column has a button there, a sheet object that isn't copied, printed
 // or saved as one, and doesn't move with its cell. Rows without a cell in the column fail every condition but "blanks".
-// Filters follow inserted and deleted columns and rows; one that loses its header ends, and shows its rows.
+// Filters follow inserted and deleted columns and rows; one that loses its header ends, and shows its rows. Rows that people add
+// right below the table join it with the next condition that is applied.
 //
 // Whoever changes a condition calls sheet_update afterwards.
 
@@ -71,14 +72,17 @@ struct QdlFilter {
     Range r;                                 // the header row comes first
     std::vector<Ref<QdlFilterField>> fields; // one for each column
     bool is_active = false;                  // some field has a condition; the rows are then marked `in_filter`
+    bool has_room = false;                   // the row below was empty: what stands there now has been added
 };
 
 QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r); // the sheet owns it
 void qdl_filter_free(QdlFilter *filter);
 void qdl_filter_remove(QdlFilter *filter); // from its sheet; the rows are shown again. The caller frees it.
 const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsigned i); // or null
+Range qdl_filter_table(const QdlFilter *filter); // its range with the rows that were added below, but for totals
 // Null: none any more. Without `apply` the rows stay as they are, for a file that knows which are hidden.
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
+void sheet_filters_apply(Sheet *sheet); // once more: the cells have changed
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
 // What inserting or deleting columns or rows is going to take from a filter: its end, some of its range, or a condition. The

@@ -18,7 +18,7 @@ struct Scenario {
     // Row by row, one for each cell of the range; null for one that came in between them, and isn't changed. None at all when
     // the cells are gone.
     std::vector<OwnedValue> changing_cells;
-    bool marked_deleted = false; // in an open dialog
+    bool marked_deleted = false;  // in an open dialog
     std::string former_name = {}; // before it came to a sheet where that was taken; else empty
 };
 using ScenarioList = std::vector<Scenario *>; // owned by the sheet

@@ -11,10 +11,10 @@
 #include <vector>
 
 struct TextPart {
-    std::string text;          // as it is written
-    bool is_number = false;    // digits, with the sign at the beginning of the whole text
-    int64_t number = 0;        // that they are
-    int digits = 0;            // that it has at least: "08" is followed by "09"
+    std::string text;           // as it is written
+    bool is_number = false;     // digits, with the sign at the beginning of the whole text
+    int64_t number = 0;         // that they are
+    int digits = 0;             // that it has at least: "08" is followed by "09"
     std::array<int, 10> places; // of a name in the lists of names; -1 where it doesn't stand
 
     TextPart() { places.fill(-1); }

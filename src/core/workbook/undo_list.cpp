@@ -65,6 +65,13 @@ void workbook_forget_commands(Workbook *wb, bool is_undo, size_t kept)
     }
 }
 
+void workbook_note_filter(const Workbook *wb)
+{
+    for (const CommandList *list : {&wb->undo_commands, &wb->redo_commands})
+        for (const std::shared_ptr<QdlCommand> &cmd : *list)
+            cmd->filters_differ = true;
+}
+
 static const char *label_of(const CommandList &list)
 {
     return list.empty() ? nullptr : list.front()->descriptor.c_str();

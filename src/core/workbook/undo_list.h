@@ -63,6 +63,7 @@ struct QdlCommand {
     std::optional<UnsavedMark> before; // when it was last run or undone, unless the other has cancelled that out
     // Of the changed cells, before it was last run or undone: the engine gives them back at the next step.
     std::optional<KeptLinks> links;
+    bool filters_differ = false; // one was set since it first ran, and saw other cells than the next step leaves
 
     virtual ~QdlCommand() = default;
     virtual size_t kept() const { return 0; } // cells, and what else there may be many of: command/kept_weight.h
@@ -97,6 +98,9 @@ Workbook *command_other_workbook(const QdlCommand *cmd, const Workbook *wb);
 
 // Forgets the oldest commands of a list, all but so many. Its windows aren't told.
 void workbook_forget_commands(Workbook *wb, bool is_undo, size_t kept = 0);
+
+// Somebody has set a filter: when an earlier command is undone or redone, filters look at the cells anew.
+void workbook_note_filter(const Workbook *wb);
 
 void command_setup_combos(WorkbookControl *wbc); // shows both lists anew
 void command_show_labels(const Workbook *wb, WorkbookControl *wbc);

@@ -11,6 +11,7 @@
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_replace.h"
+#include "core/command/cmd_sort.h"
 #include "core/command/command.h"
 #include "core/formula/range_text.h"
 #include "core/formula/rewrite.h"
@@ -18,6 +19,7 @@
 #include "core/sheet/filter.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/search.h"
+#include "core/sheet/sort.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "core/value/cell_name.h"
@@ -421,6 +423,60 @@ TEST(Filter, HidesWhatIsNotMeant)
         EXPECT_EQ(snapshot(book.wb), before) << c.what;
         command_redo(book.wbc);
         EXPECT_EQ(snapshot(book.wb), after) << c.what;
+    }
+}
+
+TEST(Filter, TakesInRowsThatAreAddedBelow)
+{
+    const struct {
+        const char *cells, *added[2], *shown;
+    } cases[] = {
+        {"Item | Qty\npear | 1\nfig | 2", {"fig", "pear"}, "1 2 5 6"},
+        {"Item | Qty\npear | 1\nfig | 2", {"fig", "=sum(A2:A4)"}, "1 2 5 6"},    // a total
+        {"Item | Qty\npear | 1\nfig | 2\nfig | 3", {"fig", "fig"}, "1 2 4 5 6"}, // somebody chose where the table ends
+    };
+    for (const auto &c : cases) {
+        TestBook book(c.cells);
+        QdlFilter *filter = filter_over(book.sheet(), "A1:B3");
+        qdl_filter_set_condition(filter, 1, qdl_filter_condition_new_single(FILTER_OP_NOT_EQUAL, value_new_int(9)),
+                                 true);
+        book.type("A4", c.added[0]);
+        book.type("B4", "8");
+        book.type("A5", c.added[1]);
+        book.type("B5", "8");
+        EXPECT_EQ(shown(book.sheet(), 6), "1 2 3 4 5 6") << c.cells;
+        qdl_filter_set_condition(filter, 0, text_is("pear"), true);
+        EXPECT_EQ(shown(book.sheet(), 6), c.shown) << c.added[1];
+        qdl_filter_set_condition(filter, 0, nullptr, true);
+        EXPECT_EQ(shown(book.sheet(), 6), "1 2 3 4 5 6") << c.cells;
+    }
+}
+
+TEST(Filter, JudgesWhatUndoAndRedoBringBack)
+{
+    const std::pair<const char *, void (*)(TestBook & book)> cases[] = {
+        {"sort",
+         [](TestBook &book) {
+             (void)cmd_sort(book.wbc, {book.sheet(), area("A2:A7"), {{0, false, false}}, true, false});
+         }},
+        {"type", [](TestBook &book) { book.type("A2", "fig"); }},
+        {"delete rows", [](TestBook &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 1, 2); }},
+    };
+    for (const auto &[what, change] : cases) {
+        TestBook book("Item\npear\nfig\npear\nfig\npear\nfig");
+        change(book);
+        qdl_filter_set_condition(filter_over(book.sheet(), "A1:A7"), 0, text_is("pear"), true);
+        const std::string after = shown(book.sheet(), 7);
+        command_undo(book.wbc);
+        EXPECT_EQ(shown(book.sheet(), 7), "1 2 4 6") << what;
+        command_redo(book.wbc);
+        EXPECT_EQ(shown(book.sheet(), 7), after) << what;
+
+        // What was typed under the filter stays in sight, whatever it is.
+        book.type("A2", "plum");
+        command_undo(book.wbc);
+        command_redo(book.wbc);
+        EXPECT_EQ(shown(book.sheet(), 7), after) << what;
     }
 }
 
