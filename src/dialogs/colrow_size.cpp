@@ -23,11 +23,13 @@ struct SizeDialog : WindowDialog {
     bool is_cols = true;
     bool is_default_size = false; // it edits the sheet's default size
     bool adjusting = false;       // the dialog fills in its own fields
+    SelectedSize loaded = {};
 
     GtkSpinButton *spin() const { return GTK_SPIN_BUTTON(widget("spin")); }
     void load();
     void typed();
     void default_chosen();
+    bool changes_something() const;
     Outcome apply();
     void try_it() { (void)apply(); }
     void accept();
@@ -75,12 +77,13 @@ int size_in_pixels(double points, double zoom, double dpi)
 
 void SizeDialog::load()
 {
-    SelectedSize size = {default_size(sheet, is_cols), false};
+    loaded = {default_size(sheet, is_cols), false};
     if (!is_default_size)
-        size = selected_size(sheet_get_view(sheet, wb_control_view(wbcg)), is_cols);
+        loaded = selected_size(sheet_get_view(sheet, wb_control_view(wbcg)), is_cols);
     adjusting = true;
-    set_active("default_check", size.is_default);
-    gtk_spin_button_set_value(spin(), size.points);
+    set_active("default_check", loaded.is_default);
+    gtk_spin_button_set_value(spin(), loaded.points);
+    loaded.points = gtk_spin_button_get_value(spin()); // as the field rounds it
     adjusting = false;
 }
 
@@ -99,6 +102,26 @@ void SizeDialog::default_chosen()
     adjusting = false;
 }
 
+// A size that is set again as it is would no longer follow what the cells hold.
+bool SizeDialog::changes_something() const
+{
+    if (is_active("default_check") != loaded.is_default || gtk_spin_button_get_value(spin()) != loaded.points)
+        return true;
+    double first = 0;
+    return !selection_foreach_range(sheet_get_view(sheet, wb_control_view(wbcg)), true,
+                                    [&](SheetView *, const Range *r) {
+                                        const int end = is_cols ? r->end.col : r->end.row;
+                                        for (int i = is_cols ? r->start.col : r->start.row; i <= end; i++) {
+                                            const double points = sheet_colrow_get_info(sheet, i, is_cols)->size_pts;
+                                            if (first == 0)
+                                                first = points;
+                                            if (points != first)
+                                                return false;
+                                        }
+                                        return true;
+                                    });
+}
+
 Outcome SizeDialog::apply()
 {
     const double points = gtk_spin_button_get_value(spin());
@@ -108,7 +131,7 @@ Outcome SizeDialog::apply()
     }
     if (is_default_size)
         (void)cmd_colrow_std_size(wbcg, sheet, is_cols, points);
-    else
+    else if (changes_something())
         (void)workbook_cmd_resize_selected_colrow(
             wbcg, sheet, is_cols,
             is_active("default_check")

@@ -97,6 +97,11 @@ TEST_F(DialogTest, ColumnsGetAWidthAndTheUsualOneBack)
     EXPECT_EQ(selected_size(window.view(), true).is_default, true);
     sheet_col_set_size_pts(window.book.sheet(), 2, 100, false); // for a long number
     EXPECT_EQ(selected_size(window.view(), true).is_default, false);
+
+    select(window, 2, 0, 2, 0);
+    dialog_col_width(window.wbcg, false);
+    OpenDialog(window, "col-width-dialog").press("ok_button"); // without a change
+    EXPECT_FALSE(sheet_col_get_info(sheet, 2)->hard_size);
 }
 
 TEST_F(DialogTest, ADialogEndsWithItsSheet)
