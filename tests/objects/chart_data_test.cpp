@@ -529,6 +529,23 @@ TEST(ChartData, WhatIsCopiedWithItsCellsReadsTheCopies)
     }
 }
 
+TEST(ChartData, AWholeColumnIsCopiedWithWhatIsFilledOfIt)
+{
+    object_views_init();
+    for (const auto &[further_down, shown] :
+         {std::pair{"", "Other!$A$1:$A$4"}, std::pair{"9", "Marks!$A:$A"}}) {
+        TestBook book("[Marks]\n1\n2\n[Other]\n5");
+        book.type("Marks!A20", further_down);
+        show_cells(book.sheet("Marks"), {"Marks!$A$1", "Marks!$A$1:$A$65536"});
+        const Range copied = {{0, 0}, {2, 3}};
+        const OwnedRegion region(clipboard_copy_range(book.sheet("Marks"), &copied));
+        const PasteTarget pt = {book.sheet("Other"), {{0, 0}, {0, 0}}, PASTE_ALL};
+        ASSERT_FALSE(refused(cmd_paste_copy(book.wbc, &pt, region.get())));
+        SheetObject *chart = book.sheet("Other")->sheet_objects[1];
+        EXPECT_EQ(ov_data_as_str(ovg_graph_get_data(sheet_object_graph_get_ovg(chart))[0]), shown);
+    }
+}
+
 TEST(ChartData, AChartTakesItsValuesToAnotherProgram)
 {
     object_views_init();

@@ -181,6 +181,21 @@ CellRegion *cellregion_save(Sheet *sheet, const Range *range)
     return cr;
 }
 
+// Whoever reads columns or rows to the sheet's end reads what is filled of them: it may have been copied as a whole.
+static Range read_within(const Sheet *sheet, const Range &copied, const Range &read)
+{
+    Range within = read;
+    Range below = {{read.start.col, copied.end.row + 1}, read.end},
+          beside = {{copied.end.col + 1, read.start.row}, read.end};
+    if (read.end.row == SHEET_MAX_ROWS - 1 && read.start.row <= copied.end.row && copied.end.row < read.end.row &&
+        sheet_is_region_empty(sheet, &below))
+        within.end.row = copied.end.row;
+    if (read.end.col == SHEET_MAX_COLS - 1 && read.start.col <= copied.end.col && copied.end.col < read.end.col &&
+        sheet_is_region_empty(sheet, &beside))
+        within.end.col = copied.end.col;
+    return within;
+}
+
 // A copy of an object whose anchor has moved, or null for one that can't be copied.
 Ref<SheetObject> sheet_object_copy_moved(const SheetObject *so, int cols, int rows)
 {
@@ -215,7 +230,8 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
             continue;
         if (const Ref copy = sheet_object_copy_moved(so, -cr->base.col, rows_seen_above(sheet, *range, row) - row)) {
             sheet_object_follow_cells(copy.get(), sheet);
-            sheet_object_read_copies(copy.get(), sheet, sheet, [&](const Range &read) -> std::optional<Range> {
+            sheet_object_read_copies(copy.get(), sheet, sheet, [&](const Range &all) -> std::optional<Range> {
+                const Range read = read_within(sheet, *range, all);
                 if (!range_contained(&read, range))
                     return {};
                 const int first = rows_seen_above(sheet, *range, read.start.row),
