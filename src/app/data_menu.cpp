@@ -66,17 +66,25 @@ static void add_filter(WorkbookControlGUI *wbcg)
     }
 }
 
-// With the cursor on a note beside a filtered table, or on its total below, that table's filter is meant.
+// With the cursor on a note beside a filtered table, on a row added to it or on its total below, that table's filter is meant.
+// Another table gets one of its own, and one of which only some columns had buttons gets them all.
 static QdlFilter *filter_beside(const SheetView *sv)
 {
-    Range around = sv->selections.front();
-    if (around.start.row != around.end.row)
+    const Range cursor = sv->selections.front();
+    if (cursor.start.row != cursor.end.row)
         return nullptr;
-    around = {{std::max(around.start.col - 1, 0), std::max(around.start.row - 1, 0)},
-              {std::min(around.end.col + 1, SHEET_MAX_COLS - 1), around.end.row}};
+    Range around = cursor;
+    sheet_filter_guess_region(sv->sheet, &around);
+    const bool is_table = around.start.row != around.end.row;
+    if (!is_table)
+        around = {{std::max(cursor.start.col - 1, 0), std::max(cursor.start.row - 1, 0)},
+                  {std::min(cursor.end.col + 1, SHEET_MAX_COLS - 1), cursor.end.row}};
     const auto &filters = sv->sheet->filters;
-    const auto found = std::ranges::find_if(
-        filters, [&](const QdlFilter *filter) { return qdl_filter_overlaps_range(filter, &around); });
+    const auto found = std::ranges::find_if(filters, [&](const QdlFilter *filter) {
+        const Range table = qdl_filter_table(filter);
+        const bool is_part = is_table && table != around && range_contained(&table, &around);
+        return range_overlap(&table, &around) && !is_part;
+    });
     return found == filters.end() ? nullptr : *found;
 }
 

@@ -311,6 +311,14 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
     window.select("C3"); // beside the table
     window.choose("DataAutoFilter");
     EXPECT_TRUE(window.book.sheet()->filters.empty());
+
+    window.select("A1");
+    window.choose("DataAutoFilter");
+    window.book.type("C4", "City");
+    window.book.type("C5", "Oslo");
+    window.select("C4"); // another table, at its corner
+    window.choose("DataAutoFilter");
+    EXPECT_EQ(window.book.sheet()->filters.size(), 2u);
 }
 
 TEST(InsertActions, TodayIsTypedIntoTheCell)

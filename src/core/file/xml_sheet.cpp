@@ -10,6 +10,7 @@
 #include "core/io/xml_node.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_object.h"
 #include "core/sheet/sheet_update.h"
@@ -371,6 +372,7 @@ void xml_sheet_read(XmlParseContext *ctxt, const xmlNode *element, Sheet *sheet)
     if (const xmlNode *cells = e_xml_get_child_by_name(element, "Cells"))
         if (const auto found = ctxt->read->cells.find(cells); found != ctxt->read->cells.end())
             xml_read_cells(ctxt, found->second);
+    sheet_filters_find_room(sheet);
     xml_read_solver(ctxt, element);
     xml_read_scenarios(ctxt, element);
     if (sv)

@@ -147,9 +147,10 @@ static bool is_total_row(const Sheet *sheet, const Range &table, int row)
 
 Range qdl_filter_table(const QdlFilter *filter)
 {
-    Range table = filter->r;
+    Range table = filter->r, first_rows = table; // a total may not know the latest rows yet
+    first_rows.end.row = std::min(table.end.row, table.start.row + 2);
     while (filter->has_room && table.end.row < SHEET_MAX_ROWS - 1 && !is_row_empty(filter, table.end.row + 1) &&
-           !is_total_row(filter->sheet, filter->r, table.end.row + 1))
+           !is_total_row(filter->sheet, first_rows, table.end.row + 1))
         ++table.end.row;
     return table;
 }
@@ -318,6 +319,16 @@ static Ref<QdlFilterField> add_field(QdlFilter *filter, int col)
 
 // ---- Filters
 
+static void find_room(QdlFilter *filter)
+{
+    filter->has_room = filter->r.end.row < SHEET_MAX_ROWS - 1 && is_row_empty(filter, filter->r.end.row + 1);
+}
+
+void sheet_filters_find_room(const Sheet *sheet)
+{
+    std::ranges::for_each(sheet->filters, find_room);
+}
+
 QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)
 {
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
@@ -325,7 +336,7 @@ QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)
     auto *filter = new QdlFilter{sheet, *r, {}};
     for (int col = r->start.col; col <= r->end.col; ++col)
         filter->fields.push_back(add_field(filter, col));
-    filter->has_room = r->end.row < SHEET_MAX_ROWS - 1 && is_row_empty(filter, r->end.row + 1);
+    find_room(filter);
     sheet->filters.insert(sheet->filters.begin(), filter);
     sheet->priv.filters_changed = true;
     sheet_set_dirty(sheet, true);
@@ -555,7 +566,7 @@ std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowSh
                 shift.offset(filter->r.start.col + i) == ColRowShift::GONE && filter->fields[size_t(i)]->cond;
         if (rest && *rest == filter->r && !loses_condition)
             continue;
-        QdlFilterLoss &loss = losses.emplace_back(QdlFilterLoss{place, filter->r, rest, {}, {}});
+        QdlFilterLoss &loss = losses.emplace_back(QdlFilterLoss{place, filter->r, rest, {}, {}, filter->has_room});
         if (has_data_rows(filter))
             loss.rows = colrow_get_states(sheet, false, first_data_row(filter), filter->r.end.row);
         for (const Ref<QdlFilterField> &field : filter->fields)
@@ -582,6 +593,7 @@ void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losse
             qdl_filter_free(rest);
         }
         QdlFilter *filter = qdl_filter_new(sheet, &loss->r);
+        filter->has_room = loss->has_room;
         const auto first = sheet->filters.begin();
         std::rotate(first, first + 1, first + std::min(loss->place + 1, sheet->filters.size()));
         for (unsigned i = 0; i < loss->conditions.size(); ++i)

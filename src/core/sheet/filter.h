@@ -82,6 +82,7 @@ const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsi
 Range qdl_filter_table(const QdlFilter *filter); // its range with the rows that were added below, but for totals
 // Null: none any more. Without `apply` the rows stay as they are, for a file that knows which are hidden.
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
+void sheet_filters_find_room(const Sheet *sheet); // when the cells of a file come after its filters
 void sheet_filters_apply(Sheet *sheet); // once more: the cells have changed
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
@@ -93,6 +94,7 @@ struct QdlFilterLoss {
     std::optional<Range> rest;                    // what the reverse leaves; none when the filter ends
     std::vector<OwnedFilterCondition> conditions; // for each column, or null
     ColRowStateList rows;                         // all but the header
+    bool has_room;
 };
 std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift);
 // After the reverse. A filter that a person has made or removed meanwhile is left at that.

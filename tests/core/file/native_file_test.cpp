@@ -477,7 +477,7 @@ TEST(NativeFile, LinksAndRulesOfCellsComeBack)
 
 TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
 {
-    TestBook book("name | n\na | 1\nb | 2\nc | 3");
+    TestBook book("name | n\na | 1\nb | 2\nc | 3\nsum | 6");
     Sheet *sheet = book.sheet();
     PrintInformation *pi = sheet->print_info.get();
     pi->margins.top = {150, PRINT_UNIT_MM};
@@ -490,7 +490,7 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
     pi->header = {"&[TAB]", "a\tb", "\"<&>\""};
     pi->paper = "A4";
 
-    const Range table = {{0, 0}, {1, 3}}, other = {{3, 0}, {4, 3}};
+    const Range table = {{0, 0}, {1, 3}}, other = {{3, 0}, {4, 3}}; // the row below the first isn't its own
     QdlFilter *filter = qdl_filter_new(sheet, &table);
     qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_NON_BLANKS, nullptr), false);
     qdl_filter_set_condition(filter, 1,

@@ -433,6 +433,7 @@ TEST(Filter, TakesInRowsThatAreAddedBelow)
     } cases[] = {
         {"Item | Qty\npear | 1\nfig | 2", {"fig", "pear"}, "1 2 5 6"},
         {"Item | Qty\npear | 1\nfig | 2", {"fig", "=sum(A2:A4)"}, "1 2 5 6"},    // a total
+        {"Item | Qty\npear | 1\nfig | 2", {"fig", "=sum(A2:A3)"}, "1 2 5 6"},    // that doesn't know the latest row
         {"Item | Qty\npear | 1\nfig | 2\nfig | 3", {"fig", "fig"}, "1 2 4 5 6"}, // somebody chose where the table ends
     };
     for (const auto &c : cases) {
@@ -449,6 +450,8 @@ TEST(Filter, TakesInRowsThatAreAddedBelow)
         EXPECT_EQ(shown(book.sheet(), 6), c.shown) << c.added[1];
         qdl_filter_set_condition(filter, 0, nullptr, true);
         EXPECT_EQ(shown(book.sheet(), 6), "1 2 3 4 5 6") << c.cells;
+        qdl_filter_set_condition(filter, 0, text_is("pear"), true);
+        EXPECT_EQ(shown(book.sheet(), 6), c.shown) << "again: " << c.added[1];
     }
 }
 
