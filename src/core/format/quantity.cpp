@@ -36,7 +36,7 @@ struct Rule {
 constexpr Rule rules[] = {
     {TOTAL, NUMBERS | TIMES, TIMES, DURATION},
     {TOTAL, NUMBERS, DAYS, NUMBER}, // a sum of days is none
-    {ADD, NUMBERS | TIMES, TIMES, DURATION},
+    {ADD, TIMES, TIMES, DURATION},
     {ADD, DAYS, TIMES, MOMENT},
     {SUBTRACT, NUMBERS | TIMES, TIMES, DURATION}, // also "-A1" and "1-A1", the rest of the day
     {SUBTRACT, MOMENTS, MOMENTS, DURATION},
