@@ -173,11 +173,6 @@ public:
     void paint(int end);
 
 private:
-    struct Neighbour {
-        int level = 0;
-        bool hidden = false;
-    };
-
     GdkRGBA color(const char *name, GdkRGBA otherwise) const
     {
         GdkRGBA found;
@@ -187,7 +182,7 @@ private:
     void rectangle(const Place &place) const;
     void point(double along, double across) const;
     void cell(ColRowSelectionType state, const char *name, const Place &place, bool marked) const;
-    void outline(int index, const Place &place, const ColRowInfo *info, Neighbour before, Neighbour next) const;
+    void outline(int index, const Place &place, int before, int next) const;
     void button(double along, double across, int size, bool collapsed) const;
 
     ItemBar *ib;
@@ -270,13 +265,14 @@ void BarPainter::button(double along, double across, int size, bool collapsed) c
     cairo_fill(cr);
 }
 
-// A bracket for each level that the column or row is in, open towards its cells at the end with the button.
-void BarPainter::outline(int index, const Place &place, const ColRowInfo *info, Neighbour before, Neighbour next) const
+// A bracket for each level that the column or row is in, open towards its cells at the end with the button. `before` and `next`:
+// the levels of its neighbours.
+void BarPainter::outline(int index, const Place &place, int before, int next) const
 {
     const int group = item_bar_group_size(ib, collection(ib).max_outline_level), tick = std::min(group, 4);
     if (tick < 1)
         return;
-    const int base = int(group * 0.2), level = int(info->outline_level);
+    const int base = int(group * 0.2), level = int(info_of(ib, index)->outline_level);
     const bool at_end = ib->is_cols ? sheet_of(ib)->outline_symbols_right : sheet_of(ib)->outline_symbols_below;
     const double start = place.along, end = place.along + place.length, middle = start + int(place.length) / 2;
 
@@ -284,7 +280,7 @@ void BarPainter::outline(int index, const Place &place, const ColRowInfo *info, 
     cairo_set_line_width(cr, 2);
     double across = base;
     for (int i = 1; i <= level; ++i, across += group) {
-        if (at_end ? i > before.level : next.level < i) {
+        if (at_end ? i > before : next < i) {
             point(at_end ? end : start, across);
             point(middle, across);
             point(middle, across + tick);
@@ -295,10 +291,10 @@ void BarPainter::outline(int index, const Place &place, const ColRowInfo *info, 
         cairo_stroke(cr);
     }
 
-    const Neighbour beyond = at_end ? before : next;
-    if (beyond.level > level) {
+    if (const int end_of_group = group_with_button_at(sheet_of(ib), ib->is_cols, index); end_of_group >= 0) {
         const int size = std::min({group, int(place.length), 15});
-        button(at_end ? start : end - size, level * group + 2 + std::max(6 - size, 0), size, beyond.hidden);
+        button(at_end ? start : end - size, level * group + 2 + std::max(6 - size, 0), size,
+               info_of(ib, end_of_group)->hidden);
     } else if (level > 0) {
         point(middle, across);
         point(middle, across + tick);
@@ -310,23 +306,18 @@ void BarPainter::paint(int end)
 {
     gdk_cairo_set_source_rgba(cr, &back);
     cairo_paint(cr);
-    Neighbour before;
     int index = first_visible(ib);
-    if (index > 0)
-        before = {int(info_of(ib, index - 1)->outline_level), bool(info_of(ib, index - 1)->hidden)};
+    int before = index > 0 ? int(info_of(ib, index - 1)->outline_level) : 0;
     for (int along = first_pixel(ib); index <= last_index(ib) && along <= end; ++index) {
         const ColRowInfo *info = info_of(ib, index);
         if (info->is_seen()) {
             const int size = index == ib->resize_index ? ib->resize_size : info->size_pixels;
             const Place place = {double(along), double(ib->indent), double(size), double(ib->thickness)};
             cell(selection(index), ib->is_cols ? col_name(index) : row_name(index), place, info->in_filter);
-            Neighbour next;
-            if (index < last_index(ib))
-                next = {int(info_of(ib, index + 1)->outline_level), bool(info_of(ib, index + 1)->hidden)};
-            outline(index, place, info, before, next);
+            outline(index, place, before, index < last_index(ib) ? int(info_of(ib, index + 1)->outline_level) : 0);
             along += size;
         }
-        before = {int(info->outline_level), bool(info->hidden)};
+        before = int(info->outline_level);
     }
 }
 

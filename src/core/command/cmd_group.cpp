@@ -7,6 +7,7 @@
 #include "core/command/kept_weight.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
@@ -87,20 +88,23 @@ Outcome cmd_selection_group(WorkbookControl *wbc, bool is_cols, bool group)
     return command_push_undo(wbc, std::move(cmd));
 }
 
-// The group whose button sits at `index`: it ends beside it, on the side where the sheet has its outline symbols.
-static bool find_group_beside(const Sheet *sheet, bool is_cols, int index, int level, int *first, int *last)
+static bool has_symbols_at_end(const Sheet *sheet, bool is_cols)
 {
-    const bool before = is_cols ? sheet->outline_symbols_right : sheet->outline_symbols_below;
-    const int neighbour = before ? index - 1 : index + 1;
-    if (neighbour < 0 || neighbour >= colrow_count(is_cols))
-        return false;
-    const ColRowInfo *info = sheet_colrow_get(sheet, neighbour, is_cols);
-    if (!info || int(info->outline_level) <= level)
-        return false;
-    const int bound = colrow_find_outline_bound(sheet, is_cols, neighbour, level + 1, !before);
-    *first = before ? bound : neighbour;
-    *last = before ? neighbour : bound;
-    return true;
+    return is_cols ? sheet->outline_symbols_right : sheet->outline_symbols_below;
+}
+
+int group_with_button_at(const Sheet *sheet, bool is_cols, int index)
+{
+    const int level = int(sheet_colrow_get_info(sheet, index, is_cols)->outline_level);
+    const int step = has_symbols_at_end(sheet, is_cols) ? -1 : 1;
+    for (int i = index + step; i >= 0 && i < colrow_count(is_cols); i += step) {
+        const int other = int(sheet_colrow_get_info(sheet, i, is_cols)->outline_level);
+        if (other > level)
+            return i;
+        if (other < level || is_cols || !sheet_row_is_filtered(sheet, i))
+            break;
+    }
+    return -1;
 }
 
 Outcome cmd_selection_outline_change(WorkbookControl *wbc, bool is_cols, int index, int depth)
@@ -112,8 +116,12 @@ Outcome cmd_selection_outline_change(WorkbookControl *wbc, bool is_cols, int ind
 
     int first = -1, last = -1;
     bool visible = false;
-    if (depth == level && find_group_beside(sheet, is_cols, index, level, &first, &last)) {
-        visible = info->is_collapsed;
+    if (const int end = depth == level ? group_with_button_at(sheet, is_cols, index) : -1; end >= 0) {
+        const bool before = has_symbols_at_end(sheet, is_cols);
+        const int bound = colrow_find_outline_bound(sheet, is_cols, end, level + 1, !before);
+        first = std::min(end, bound);
+        last = std::max(end, bound);
+        visible = sheet_colrow_get_info(sheet, before ? last + 1 : first - 1, is_cols)->is_collapsed;
     } else if (level > 0) {
         if (depth < level)
             ++depth;

@@ -499,17 +499,20 @@ TEST(Filter, GoesOnHidingInAGroupThatIsOpened)
 
 TEST(Filter, LeavesTheButtonOfAGroupInUse)
 {
-    TestBook book("a\n1\n2\n1\n2\n1");
-    const Range rows = {{0, 1}, {0, 4}};
-    sheet_colrow_group_ungroup(book.sheet(), &rows, false, true);
-    qdl_filter_set_condition(filter_over(book.sheet(), "A1:A6"), 0, text_is("1"), true);
-    const std::string open = snapshot(book.wb);
-    const auto click = [&] { (void)cmd_selection_outline_change(book.wbc, false, 5, 0); };
-    click();
-    EXPECT_EQ(shown(book.sheet(), 6), "1 6");
-    click();
-    EXPECT_EQ(shown(book.sheet(), 6), "1 2 4 6");
-    EXPECT_EQ(snapshot(book.wb), open);
+    for (const int last : {4, 3}) { // the row below, which has the button, is seen or hidden
+        TestBook book("a\n1\n2\n1\n2\n1");
+        const Range rows = {{0, 1}, {0, last}};
+        sheet_colrow_group_ungroup(book.sheet(), &rows, false, true);
+        qdl_filter_set_condition(filter_over(book.sheet(), "A1:A6"), 0, text_is("1"), true);
+        const std::string open = snapshot(book.wb);
+        EXPECT_EQ(group_with_button_at(book.sheet(), false, 5), last);
+        const auto click = [&] { (void)cmd_selection_outline_change(book.wbc, false, 5, 0); };
+        click();
+        EXPECT_EQ(shown(book.sheet(), 6), "1 6");
+        click();
+        EXPECT_EQ(shown(book.sheet(), 6), "1 2 4 6");
+        EXPECT_EQ(snapshot(book.wb), open);
+    }
 }
 
 TEST(Filter, KeepsWhatItHidesOutOfTheSelectionsSum)
