@@ -11,6 +11,7 @@
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/hidden_sheet.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/window_dialog.h"
@@ -135,7 +136,8 @@ void GoalSeekDialog::seek()
         return;
     }
     const Range changing_range = {changing->pos, changing->pos};
-    if (cmd_check_range_locked(changing->sheet, &changing_range, wbcg))
+    if (cmd_check_range_locked(changing->sheet, &changing_range, wbcg) ||
+        !range_is_all_seen(wbcg, changing->sheet, changing_range))
         return;
     double target;
     if (entry_to_float_with_format(GTK_ENTRY(widget("to_value-entry")), &target, true, set->format(),

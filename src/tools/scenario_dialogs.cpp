@@ -3,6 +3,7 @@
 #include "core/command/command.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/range_guard.h"
+#include "core/workbook/hidden_sheet.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "tools/dao.h"
@@ -135,6 +136,7 @@ void ScenariosDialog::show_scenario()
 {
     const Scenario *scenario = selected();
     if (scenario && !cmd_check_range_locked(sheet, &scenario->range, wbcg) &&
+        range_is_all_seen(wbcg, sheet, scenario->range) &&
         !sheet_range_splits_array(sheet, &scenario->range, nullptr, QDL_CMD_CONTEXT(wbcg)))
         replaced.emplace(scenario_show(scenario, take_replaced()));
 }

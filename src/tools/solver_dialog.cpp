@@ -6,6 +6,7 @@
 #include "core/sheet/paste_region.h"
 #include "core/sheet/sheet_update.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/hidden_sheet.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/window_dialog.h"
 #include "tools/busy.h"
@@ -278,7 +279,7 @@ bool SolverDialog::read_parameters()
     params.constraints = std::move(listed);
     if (params.constraints.empty())
         return refuse(_("No constraints defined for the problem."));
-    return !cmd_check_range_locked(sheet, &cells->range, wbcg);
+    return !cmd_check_range_locked(sheet, &cells->range, wbcg) && range_is_all_seen(wbcg, sheet, cells->range);
 }
 
 // As far as it can be read, for another time.

@@ -1,9 +1,11 @@
 #include "tools/solver.h"
 
 #include "core/command/command.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
+#include "support/answer_next.h"
 #include "support/area.h"
 #include "support/open_dialog.h"
 #include "tools/tools.h"
@@ -328,6 +330,26 @@ TEST_F(DialogTest, SolverPutsBackWhatItReplaced)
         }
         EXPECT_EQ(snapshot(window.book.wb), before);
     }
+}
+
+TEST_F(DialogTest, SolverChangesNothingThatAFilterHides)
+{
+    RealWindow window("n\n1\n2\n | =A2+A3 | 5");
+    const Range table = {{0, 0}, {0, 2}};
+    QdlFilter *filter = qdl_filter_new(window.book.sheet(), &table);
+    qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
+    dialog_solver(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "solver-dialog");
+    fill(dialog, "parameter_table", 1, 0, "B4");
+    fill(dialog, "parameter_table", 1, 2, "A2:A3");
+    add_constraint(dialog, "B4", SOLVER_LE, "C4");
+    answer_next(GTK_RESPONSE_OK);
+    dialog.press("solve_button");
+    EXPECT_EQ(window.book.value("A2") + " " + window.book.value("A3"), "1 2");
+    qdl_filter_set_condition(filter, 0, nullptr, true);
+    dialog.press("solve_button");
+    EXPECT_EQ(window.book.value("B4"), "5");
+    dialog.press("cancel_button");
 }
 
 TEST_F(DialogTest, SolverKeepsItsModelWhenTheWindowCloses)

@@ -28,3 +28,13 @@ bool range_can_be_shown(WorkbookControl *wbc, const Sheet *sheet, const Range &r
     qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), _("A filter hides these cells. Show them first."));
     return false;
 }
+
+bool range_is_all_seen(WorkbookControl *wbc, const Sheet *sheet, const Range &range)
+{
+    const int seen = rows_count(sheet_rows_seen(sheet, range.start.row, range.end.row));
+    if (seen == range_height(&range))
+        return true;
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), seen ? _("A filter hides rows here. Show them first.")
+                                                      : _("A filter hides these cells. Show them first."));
+    return false;
+}
