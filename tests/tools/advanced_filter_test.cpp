@@ -1,6 +1,7 @@
 #include "core/command/command.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/workbook.h"
 #include "support/open_dialog.h"
@@ -75,6 +76,22 @@ TEST_F(AdvancedFilter, HidesTheOthersUntilAllAreShown)
     EXPECT_TRUE(workbook_is_dirty(book.wb)); // files know which rows are hidden
     EXPECT_EQ(visible_rows(), "1234567");
     EXPECT_FALSE(book.sheet()->has_filtered_rows);
+}
+
+TEST_F(AdvancedFilter, TakesTheRowsOverFromAnAutoFilter)
+{
+    const Range table = {{0, 0}, {1, 5}};
+    QdlFilter *names = qdl_filter_new(book.sheet(), &table);
+    qdl_filter_set_condition(names, 0, qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string("Ada")), true);
+    EXPECT_EQ(visible_rows(), "12-4--7");
+    const std::string before = snapshot(book.wb);
+    EXPECT_EQ(filter("D1:D2", DAO_IN_PLACE), FILTER_DONE);
+    EXPECT_EQ(visible_rows(), "1-3--67");
+    EXPECT_FALSE(qdl_filter_get_condition(book.sheet()->filters.front(), 0));
+    expect_undone_and_redone(before);
+    command_undo(book.wbc);
+    EXPECT_EQ(visible_rows(), "12-4--7");
+    EXPECT_TRUE(qdl_filter_get_condition(book.sheet()->filters.front(), 0));
 }
 
 TEST_F(AdvancedFilter, ChangesNothingWhenItRefuses)

@@ -18,6 +18,8 @@ struct CmdFilterRows : QdlCommand {
     int first, last;
     ColRowIndexList shown;
     ColRowStateList before;
+    // Of auto-filters, whose buttons would tell of other rows than those that are seen.
+    std::vector<QdlFilterLoss> conditions;
     bool had_filtered_rows;
 
     size_t kept() const override { return kept_weight(shown, before); }
@@ -36,6 +38,7 @@ void CmdFilterRows::filtered_rows_changed() const
 
 Outcome CmdFilterRows::redo(WorkbookControl *)
 {
+    conditions = sheet_filters_end_conditions(sheet, first, last);
     before = colrow_get_states(sheet, false, first, last);
     rows_set_filtered(sheet, first, last, true, true);
     for (const ColRowIndex &rows : shown)
@@ -49,6 +52,7 @@ Outcome CmdFilterRows::undo(WorkbookControl *)
 {
     sheet->has_filtered_rows = had_filtered_rows;
     rows_restore_filtered(sheet, first, before);
+    sheet_filters_restore(sheet, conditions);
     filtered_rows_changed();
     return Outcome::DONE;
 }

@@ -551,6 +551,32 @@ void sheet_filters_copy(const Sheet *source, Sheet *copy)
     copy->has_filtered_rows = source->has_filtered_rows;
 }
 
+static QdlFilterLoss loss_of(const QdlFilter *filter, size_t place, const std::optional<Range> &rest)
+{
+    QdlFilterLoss loss = {place, filter->r, rest, {}, {}, filter->has_room};
+    if (has_data_rows(filter))
+        loss.rows = colrow_get_states(filter->sheet, false, first_data_row(filter), filter->r.end.row);
+    for (const Ref<QdlFilterField> &field : filter->fields)
+        loss.conditions.push_back(copy_of(field->cond.get()));
+    return loss;
+}
+
+std::vector<QdlFilterLoss> sheet_filters_end_conditions(Sheet *sheet, int first_row, int last_row)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), std::vector<QdlFilterLoss>());
+    std::vector<QdlFilterLoss> losses;
+    for (size_t place = 0; place < sheet->filters.size(); ++place) {
+        QdlFilter *filter = sheet->filters[place];
+        if (!filter->is_active || filter->r.end.row < first_row || last_row < first_data_row(filter))
+            continue;
+        losses.push_back(loss_of(filter, place, filter->r));
+        for (unsigned i = 0; i < filter->fields.size(); ++i)
+            qdl_filter_set_condition(filter, i, nullptr, false);
+        sheet_filtered_rows_changed(sheet, first_data_row(filter), filter->r.end.row);
+    }
+    return losses;
+}
+
 std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift)
 {
     const ColRowShift reverse = shift.reverse();
@@ -566,11 +592,7 @@ std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowSh
                 shift.offset(filter->r.start.col + i) == ColRowShift::GONE && filter->fields[size_t(i)]->cond;
         if (rest && *rest == filter->r && !loses_condition)
             continue;
-        QdlFilterLoss &loss = losses.emplace_back(QdlFilterLoss{place, filter->r, rest, {}, {}, filter->has_room});
-        if (has_data_rows(filter))
-            loss.rows = colrow_get_states(sheet, false, first_data_row(filter), filter->r.end.row);
-        for (const Ref<QdlFilterField> &field : filter->fields)
-            loss.conditions.push_back(copy_of(field->cond.get()));
+        losses.push_back(loss_of(filter, place, rest));
     }
     return losses;
 }
@@ -599,5 +621,6 @@ void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losse
         for (unsigned i = 0; i < loss->conditions.size(); ++i)
             qdl_filter_set_condition(filter, i, copy_of(loss->conditions[i].get()), false);
         rows_restore_filtered(sheet, first_data_row(filter), loss->rows);
+        sheet_filtered_rows_changed(sheet, first_data_row(filter), filter->r.end.row);
     }
 }

@@ -97,6 +97,8 @@ struct QdlFilterLoss {
     bool has_room;
 };
 std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift);
+// Takes the conditions from the filters that have some of the rows, and shows what they hid.
+std::vector<QdlFilterLoss> sheet_filters_end_conditions(Sheet *sheet, int first_row, int last_row);
 // After the reverse. A filter that a person has made or removed meanwhile is left at that.
 void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses);
 
