@@ -540,13 +540,13 @@ TEST(TextFormat, WhatNoCellCanHoldIsRefusedWithAMessage)
             quadrel_io_error_display(ioc.get());
         return wbv;
     };
+    TestBook other("kept");
     StfParseOptions po; // pasted cells
     po.parsetype = PARSE_TYPE_CSV;
     po.separator_chars = "\t";
     EXPECT_EQ(stf_parse_region(&po, "a\t" + std::string(VALUE_LONGEST_TEXT + 1, 'x'), nullptr, {}), nullptr);
     EXPECT_TRUE(po.has_too_long_text);
 
-    TestBook other("kept");
     EXPECT_EQ(open("a\n" + std::string(VALUE_LONGEST_TEXT + 1, 'x') + "\n"), nullptr);
     ASSERT_EQ(cc->errors.size(), 1u);
     EXPECT_THAT(cc->errors[0], testing::HasSubstr("too long for a cell"));
