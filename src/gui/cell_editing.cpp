@@ -4,9 +4,9 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/command.h"
 #include "core/format/recognise.h"
-#include "core/formula/eval_pos.h"
 #include "core/formula/expr.h"
 #include "core/formula/owned_expr.h"
+#include "core/formula/range_text.h"
 #include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
@@ -602,28 +602,11 @@ static void refuse_lost_cell(WorkbookControlGUI *wbcg, bool *showed_dialog)
     go_on_editing(wbcg);
 }
 
-static bool reads_itself(const Cell *cell, Sheet *sheet)
-{
-    if (!cell || !cell_has_expr(cell))
-        return false;
-    EvalPos pos;
-    eval_pos_init(&pos, sheet, &cell->pos);
-    bool found = false;
-    for (Value *value : qdl_expr_get_ranges(cell->base.expression)) {
-        const OwnedValue owned(value);
-        Sheet *first, *last;
-        Range range;
-        rangeref_normalize(value_get_rangeref(value), &pos, &first, &last, &range);
-        found |= first == sheet && last == sheet && range_contains(&range, cell->pos.col, cell->pos.row);
-    }
-    return found;
-}
-
 // Some want it so, and others wonder why a sum that goes one row too far is wrong. The next change takes the text away.
 static void tell_of_circle(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos &pos)
 {
     const std::string cell = cell_coord_name(pos.col, pos.row);
-    if (reads_itself(sheet_cell_get(sheet, pos.col, pos.row), sheet))
+    if (cell_reads_all_of(sheet_cell_get(sheet, pos.col, pos.row), {pos, pos}))
         wbcg_set_status_text(wbcg,
                              text_printf(_("The formula in %s reads %s itself"), cell.c_str(), cell.c_str()).c_str());
 }

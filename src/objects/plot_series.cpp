@@ -159,12 +159,7 @@ void SeriesBuilder::add_range(const Range &r, bool by_columns, int headings, boo
 {
     Range data = r;
     (by_columns ? data.start.row : data.start.col) += headings;
-    const auto part = [by_columns](const Range &whole, int i) {
-        return by_columns ? Range{{i, whole.start.row}, {i, whole.end.row}}
-                          : Range{{whole.start.col, i}, {whole.end.col, i}};
-    };
-    const auto is_empty = [&](Range cells) { return range_trim(sheet, &cells, !by_columns); };
-    const bool has_cells = !is_empty(r);
+    const bool has_cells = !is_blank(sheet, r);
     // Names may run over into empty columns.
     int &first = by_columns ? data.start.row : data.start.col;
     const int last = by_columns ? data.end.row : data.end.col;
@@ -172,11 +167,11 @@ void SeriesBuilder::add_range(const Range &r, bool by_columns, int headings, boo
         ++first;
     const int end = by_columns ? data.end.col : data.end.row;
     for (int i = by_columns ? data.start.col : data.start.row; i <= end && has_room();) {
-        if (has_cells && is_empty(part(r, i))) { // it only keeps others apart
+        if (has_cells && is_blank(sheet, line_of(r, by_columns, i))) { // it only keeps others apart
             ++i;
             continue;
         }
-        Range piece = part(data, i);
+        Range piece = line_of(data, by_columns, i);
         std::optional<CellPos> header;
         if (headings)
             header = by_columns ? CellPos{i, r.start.row} : CellPos{r.start.col, i};

@@ -26,8 +26,8 @@ QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *ho
 
 // Where the rows are that a formula reads; none: as far from it as before, since they weren't copied with it.
 using RowsRead = std::function<std::optional<ColRowIndex>(const RangeRef &ref, const ColRowIndex &read)>;
-bool reads_columns(const RangeRef &ref, int from_col, int first,
-                   int last); // one of these at least, from a formula there
+// Whether a formula in `from_col` reads at least one of the columns by this reference.
+bool reads_columns(const RangeRef &ref, int from_col, int first, int last);
 // For a formula that stood in one row and now stands in another. What it reads from its own place goes to the rows that `rows`
 // says, and of absolute rows those for which `follows` is true. Null when nothing changes.
 QdlExpr *qdl_expr_follow_rows(const QdlExpr *expr, int from_row, int to_row, const RowsRead &rows,
