@@ -55,17 +55,16 @@ static double default_size(const Sheet *sheet, bool is_cols)
 SelectedSize selected_size(SheetView *sv, bool is_cols)
 {
     const Sheet *sheet = sv_sheet(sv);
-    const ColRowCollection &infos = is_cols ? sheet->cols : sheet->rows;
-    SelectedSize size = {0, true};
+    SelectedSize size = {0, true, true};
     selection_foreach_range(sv, true, [&](SheetView *, const Range *r) {
         const int first = is_cols ? r->start.col : r->start.row, last = is_cols ? r->end.col : r->end.row;
-        if (size.points == 0)
-            size.points = sheet_colrow_get_info(sheet, first, is_cols)->size_pts;
-        // Some have another one by themselves, for what they hold.
-        size.is_default = !colrow_foreach(infos, first, last, [&](const ColRowInfo *cri) {
-            return cri->hard_size || cri->size_pts != default_size(sheet, is_cols);
-        });
-        return size.is_default;
+        for (const ColRowStateRun &run : colrow_get_states(sheet, is_cols, first, last)) {
+            if (size.points == 0)
+                size.points = run.size_pts;
+            size.is_common &= run.size_pts == size.points;
+            size.is_default &= !run.hard_size && run.size_pts == default_size(sheet, is_cols);
+        }
+        return true;
     });
     return size;
 }
@@ -77,7 +76,7 @@ int size_in_pixels(double points, double zoom, double dpi)
 
 void SizeDialog::load()
 {
-    loaded = {default_size(sheet, is_cols), false};
+    loaded = {default_size(sheet, is_cols), false, true};
     if (!is_default_size)
         loaded = selected_size(sheet_get_view(sheet, wb_control_view(wbcg)), is_cols);
     adjusting = true;
@@ -105,21 +104,8 @@ void SizeDialog::default_chosen()
 // A size that is set again as it is would no longer follow what the cells hold.
 bool SizeDialog::changes_something() const
 {
-    if (is_active("default_check") != loaded.is_default || gtk_spin_button_get_value(spin()) != loaded.points)
-        return true;
-    double first = 0;
-    return !selection_foreach_range(sheet_get_view(sheet, wb_control_view(wbcg)), true,
-                                    [&](SheetView *, const Range *r) {
-                                        const int end = is_cols ? r->end.col : r->end.row;
-                                        for (int i = is_cols ? r->start.col : r->start.row; i <= end; i++) {
-                                            const double points = sheet_colrow_get_info(sheet, i, is_cols)->size_pts;
-                                            if (first == 0)
-                                                first = points;
-                                            if (points != first)
-                                                return false;
-                                        }
-                                        return true;
-                                    });
+    return !loaded.is_common || is_active("default_check") != loaded.is_default ||
+           gtk_spin_button_get_value(spin()) != loaded.points;
 }
 
 Outcome SizeDialog::apply()

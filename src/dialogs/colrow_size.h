@@ -6,7 +6,8 @@
 
 struct SelectedSize {
     double points;   // of the first selected column or row
-    bool is_default; // nobody has set the size of any of them
+    bool is_default; // nobody has set the size of any of them, and none has another one for what it holds
+    bool is_common;  // all have that of the first one
 };
 SelectedSize selected_size(SheetView *sv, bool is_cols);
 
