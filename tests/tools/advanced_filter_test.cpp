@@ -92,6 +92,9 @@ TEST_F(AdvancedFilter, TakesTheRowsOverFromAnAutoFilter)
     command_undo(book.wbc);
     EXPECT_EQ(visible_rows(), "12-4--7");
     EXPECT_TRUE(qdl_filter_get_condition(book.sheet()->filters.front(), 0));
+    command_redo(book.wbc);
+    qdl_filter_set_condition(book.sheet()->filters.front(), 0, nullptr, true); // "(All)"
+    EXPECT_EQ(visible_rows(), "1234567");
 }
 
 TEST_F(AdvancedFilter, ChangesNothingWhenItRefuses)

@@ -274,23 +274,33 @@ void sheet_filtered_rows_changed(Sheet *sheet, int first_row, int last_row)
     sheet_flag_status_update_range(sheet, &rows); // the sum of what is selected
 }
 
-static void apply_all_anew(const QdlFilter *filter)
+// Leaves of these rows those that pass all filters. Several have the same rows where tables stand side by side.
+static void filter_anew(Sheet *sheet, int first, int last)
 {
-    rows_set_filtered(filter->sheet, first_data_row(filter), filter->r.end.row, filter->is_active, false);
-    for (unsigned i = 0; i < filter->fields.size(); ++i)
-        apply(filter, i);
+    rows_set_filtered(sheet, first, last, false, false);
+    std::vector<const QdlFilter *> filters;
+    for (const QdlFilter *filter : sheet->filters)
+        if (const int start = std::max(first, first_data_row(filter)), end = std::min(last, filter->r.end.row);
+            filter->is_active && start <= end) {
+            rows_set_filtered(sheet, start, end, true, false);
+            filters.push_back(filter);
+        }
+    for (const QdlFilter *filter : filters)
+        for (unsigned i = 0; i < filter->fields.size(); ++i)
+            apply(filter, i);
+    sheet_filtered_rows_changed(sheet, first, last);
 }
 
-// Its rows belong to it while it has a condition. A file may have said already which of them it hides.
+// Its rows belong to it while it has a condition. A file may have said already which of them it hides. Whoever takes the last
+// condition away filters them anew.
 static void update_activity(QdlFilter *filter)
 {
     const bool is_active = std::ranges::any_of(filter->fields, [](const auto &field) { return bool(field->cond); });
     if (std::exchange(filter->is_active, is_active) == is_active)
         return;
     filter->sheet->priv.filters_changed = true;
-    for (int row = first_data_row(filter); row <= filter->r.end.row; ++row)
-        rows_set_filtered(filter->sheet, row, row, is_active,
-                          is_active && sheet_row_get_info(filter->sheet, row)->filtered);
+    for (int row = first_data_row(filter); is_active && row <= filter->r.end.row; ++row)
+        rows_set_filtered(filter->sheet, row, row, true, sheet_row_get_info(filter->sheet, row)->filtered);
 }
 
 // ---- Buttons
@@ -354,23 +364,16 @@ void qdl_filter_free(QdlFilter *filter)
     delete filter;
 }
 
-static void leave_sheet(QdlFilter *filter, int first_row, int last_row)
-{
-    Sheet *sheet = filter->sheet;
-    sheet->priv.filters_changed = true;
-    sheet_set_dirty(sheet, true);
-    std::erase(sheet->filters, filter);
-    if (first_row > last_row || !filter->is_active) // without a condition it has hidden none
-        return;
-    rows_set_filtered(sheet, first_row, last_row, false, false);
-    sheet_filtered_rows_changed(sheet, first_row, last_row);
-}
-
 void qdl_filter_remove(QdlFilter *filter)
 {
     g_return_if_fail(filter != nullptr);
     g_return_if_fail(filter->sheet != nullptr);
-    leave_sheet(filter, first_data_row(filter), filter->r.end.row);
+    Sheet *sheet = filter->sheet;
+    sheet->priv.filters_changed = true;
+    sheet_set_dirty(sheet, true);
+    std::erase(sheet->filters, filter);
+    if (filter->is_active) // without a condition it has hidden none
+        filter_anew(sheet, first_data_row(filter), filter->r.end.row);
 }
 
 const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsigned i)
@@ -385,33 +388,32 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
     g_return_if_fail(filter != nullptr);
     g_return_if_fail(i < filter->fields.size());
     QdlFilterField *field = filter->fields[i].get();
-    bool replaces = bool(std::exchange(field->cond, std::move(cond)));
+    const bool was_active = filter->is_active;
+    bool can_show_more = !cond; // also what an advanced filter hides
+    can_show_more |= bool(std::exchange(field->cond, std::move(cond)));
     if (const int end = qdl_filter_table(filter).end.row; apply_it && end > filter->r.end.row) {
-        rows_set_filtered(filter->sheet, filter->r.end.row + 1, end, filter->is_active, false);
         filter->r.end.row = end;
-        replaces = true; // the new rows haven't met the other conditions
+        can_show_more = true; // the new rows haven't met the other conditions
     }
     sheet_set_dirty(filter->sheet, true);
     sheet_object_update_bounds(field, nullptr);
     update_activity(filter);
-    if (apply_it && replaces)
-        apply_all_anew(filter);
-    else if (apply_it)
-        apply(filter, i); // it can only hide more
-    if (apply_it) {
+    if (apply_it ? can_show_more : was_active && !filter->is_active) {
+        filter_anew(filter->sheet, first_data_row(filter), filter->r.end.row);
+    } else if (apply_it) {
+        apply(filter, i);
         sheet_filtered_rows_changed(filter->sheet, first_data_row(filter), filter->r.end.row);
-        workbook_note_filter(filter->sheet->workbook);
     }
+    if (apply_it)
+        workbook_note_filter(filter->sheet->workbook);
 }
 
 void sheet_filters_apply(Sheet *sheet)
 {
     g_return_if_fail(IS_SHEET(sheet));
     for (const QdlFilter *filter : sheet->filters)
-        if (filter->is_active) {
-            apply_all_anew(filter);
-            sheet_filtered_rows_changed(sheet, first_data_row(filter), filter->r.end.row);
-        }
+        if (filter->is_active)
+            filter_anew(sheet, first_data_row(filter), filter->r.end.row);
 }
 
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
@@ -468,8 +470,9 @@ static std::optional<Range> follow(const Range &r, const ColRowShift &shift)
     return first <= last ? std::optional(moved) : std::nullopt;
 }
 
-// The sheet has already taken away the buttons of columns that are gone. False: the filter ends.
-static bool follow_columns(QdlFilter *filter, const ColRowShift &shift)
+// The sheet has already taken away the buttons of columns that are gone. False: the filter ends. `freed`: rows that it, or one of
+// its conditions, no longer hides.
+static bool follow_columns(QdlFilter *filter, const ColRowShift &shift, ColRowIndexList &freed)
 {
     const std::optional<Range> r = follow(filter->r, shift);
     bool lost_condition = false;
@@ -477,6 +480,8 @@ static bool follow_columns(QdlFilter *filter, const ColRowShift &shift)
         lost_condition |= !field->sheet && field->cond;
         return !field->sheet;
     });
+    if (lost_condition)
+        freed.push_back({first_data_row(filter), filter->r.end.row});
     if (!r)
         return false;
     filter->r = *r;
@@ -485,10 +490,7 @@ static bool follow_columns(QdlFilter *filter, const ColRowShift &shift)
             for (int col = start; r->start.col < start && col < start + count && col <= r->end.col; ++col)
                 filter->fields.insert(filter->fields.begin() + (col - r->start.col), add_field(filter, col));
         });
-    if (lost_condition) {
-        update_activity(filter);
-        apply_all_anew(filter); // what it alone had hidden could never be shown again
-    }
+    update_activity(filter);
     return true;
 }
 
@@ -497,12 +499,12 @@ static bool loses_header(const QdlFilter *filter, const ColRowShift &shift)
     return !shift.is_cols && !shift.is_insert && shift.offset(filter->r.start.row) == ColRowShift::GONE;
 }
 
-static bool follow_rows(QdlFilter *filter, const ColRowShift &shift)
+static bool follow_rows(QdlFilter *filter, const ColRowShift &shift, ColRowIndexList &freed)
 {
     const std::optional<Range> r = follow(filter->r, shift);
     if (!r || loses_header(filter, shift)) {
-        if (r)
-            leave_sheet(filter, r->start.row, r->end.row);
+        if (r && filter->is_active)
+            freed.push_back({r->start.row, r->end.row});
         return false;
     }
     filter->r = *r;
@@ -518,14 +520,16 @@ static bool follow_rows(QdlFilter *filter, const ColRowShift &shift)
 void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift)
 {
     g_return_if_fail(IS_SHEET(sheet));
+    ColRowIndexList freed;
     for (QdlFilter *filter : std::vector(sheet->filters)) {
         sheet->priv.filters_changed = true;
-        if ((shift.is_cols ? follow_columns : follow_rows)(filter, shift))
+        if ((shift.is_cols ? follow_columns : follow_rows)(filter, shift, freed))
             continue;
-        if (std::ranges::find(sheet->filters, filter) != sheet->filters.end())
-            shift.is_cols ? qdl_filter_remove(filter) : leave_sheet(filter, 1, 0);
+        std::erase(sheet->filters, filter);
         qdl_filter_free(filter);
     }
+    for (const auto &[first, last] : freed) // once all have followed
+        filter_anew(sheet, first, last);
 }
 
 // ---- Bringing filters back
@@ -572,7 +576,6 @@ std::vector<QdlFilterLoss> sheet_filters_end_conditions(Sheet *sheet, int first_
         losses.push_back(loss_of(filter, place, filter->r));
         for (unsigned i = 0; i < filter->fields.size(); ++i)
             qdl_filter_set_condition(filter, i, nullptr, false);
-        sheet_filtered_rows_changed(sheet, first_data_row(filter), filter->r.end.row);
     }
     return losses;
 }

@@ -483,6 +483,35 @@ TEST(Filter, JudgesWhatUndoAndRedoBringBack)
     }
 }
 
+TEST(Filter, LeavesAnotherTablesConditionInForce)
+{
+    const std::pair<const char *, void (*)(TestBook & book, QdlFilter *other)> cases[] = {
+        {"all", [](TestBook &, QdlFilter *other) { qdl_filter_set_condition(other, 0, nullptr, true); }},
+        {"remove",
+         [](TestBook &, QdlFilter *other) {
+             qdl_filter_remove(other);
+             qdl_filter_free(other);
+         }},
+        {"delete its column", [](TestBook &book, QdlFilter *) { (void)cmd_delete_cols(book.wbc, book.sheet(), 0, 1); }},
+        {"undo",
+         [](TestBook &book, QdlFilter *other) {
+             command_undo(book.wbc);
+             qdl_filter_set_condition(other, 0, text_is("fig", FILTER_OP_NOT_EQUAL), true);
+         }},
+    };
+    for (const auto &[what, change] : cases) {
+        TestBook book("Item | | Size\npear | | S\nplum | | L\npear | | L\nplum | | S");
+        book.type("F1", "x");
+        QdlFilter *other = filter_over(book.sheet(), "A1:A5"), *sizes = filter_over(book.sheet(), "C1:C5");
+        qdl_filter_set_condition(sizes, 0, text_is("L"), true);
+        qdl_filter_set_condition(other, 0, text_is("pear"), true);
+        EXPECT_EQ(shown(book.sheet(), 5), "1 4") << what;
+        change(book, other);
+        EXPECT_EQ(shown(book.sheet(), 5), "1 3 4") << what;
+        EXPECT_TRUE(sheet_row_get(book.sheet(), 1)->in_filter) << what;
+    }
+}
+
 TEST(Filter, GoesOnHidingInAGroupThatIsOpened)
 {
     TestBook book("a\n1\n2\n1\n2\n1");
