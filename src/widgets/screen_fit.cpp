@@ -90,6 +90,8 @@ static void keep_focus_in_sight(GtkWidget *scrolled)
                                   top + gtk_widget_get_allocated_height(focus));
 }
 
+static void contents_changed(GtkWidget *scrolled);
+
 static void set_bars(GtkScrolledWindow *scrolled, const Scrolling &scrolling)
 {
     gtk_scrolled_window_set_policy(scrolled, scrolling.sideways, GTK_POLICY_AUTOMATIC);
@@ -124,6 +126,8 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
     set_bars(GTK_SCROLLED_WINDOW(scrolled), scrolling);
     g_signal_connect_object(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)), "notify::page-size",
                             G_CALLBACK(keep_focus_in_sight), scrolled, G_CONNECT_SWAPPED);
+    g_signal_connect_object(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)), "notify::upper",
+                            G_CALLBACK(contents_changed), scrolled, G_CONNECT_SWAPPED);
     if (scrolling.sideways != GTK_POLICY_NEVER) {
         const auto mapped = [](GtkWidget *scrolled) { // the keyboard's field is often chosen right after this
             g_idle_add_full(G_PRIORITY_HIGH_IDLE, scroll_to_start, g_object_ref(scrolled), g_object_unref);
@@ -307,6 +311,25 @@ static void fit_again(GtkWindow *dialog, const Fit &before)
               y = std::max(std::min(frame.y, room.y + room.height - given.height - above), room.y);
     if (given.width != size.width || given.height != size.height || x != frame.x || y != frame.y)
         window_resize_and_move(dialog, given.width, given.height, x, y);
+}
+
+// A message has come, or a choice has brought more fields: what scrolls doesn't make its dialog larger by itself.
+static void contents_changed(GtkWidget *scrolled)
+{
+    GtkWidget *window = gtk_widget_get_toplevel(scrolled);
+    auto *fit = static_cast<Fit *>(g_object_get_data(G_OBJECT(window), fit_key));
+    GtkAdjustment *rows = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled));
+    const int hidden = int(gtk_adjustment_get_upper(rows) - gtk_adjustment_get_page_size(rows));
+    if (!fit || hidden <= 0 || !gtk_widget_get_mapped(window) || dialog_is_rolled_up(window))
+        return;
+    int height;
+    gtk_window_get_size(GTK_WINDOW(window), nullptr, &height);
+    if (height + hidden <= fit->wanted.height)
+        return;
+    fit->wanted.height = height + hidden;
+    fit->given.height = height;
+    fit->room = {}; // it fits none now
+    dialogs_fit_again();
 }
 
 void dialogs_fit_again()

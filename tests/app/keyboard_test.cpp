@@ -553,3 +553,30 @@ TEST(Keyboard, OnTheScreenLeavesTheButtonsOfOpenDialogsInSight)
     EXPECT_TRUE(hands.wait_for([&] { return bottom() >= whole.height * 3 / 4; }));
     gtk_widget_destroy(dialog);
 }
+
+TEST(Dialogs, WhoseContentsScrollGrowWithThem)
+{
+    Hands hands;
+    gtk_init(nullptr, nullptr);
+    GtkWidget *dialog = gtk_dialog_new(), *tall = gtk_label_new("Contents");
+    quadrel_dialog_add_button(GTK_DIALOG(dialog), "Answer", nullptr, GTK_RESPONSE_OK);
+    gtk_container_add(GTK_CONTAINER(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), tall);
+    gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
+    gtk_widget_set_size_request(tall, 100, 100);
+    int rest;
+    gtk_widget_get_preferred_height(dialog, &rest, nullptr);
+    const int tallest = work_area_of(dialog).height - (rest - 100);
+    gtk_widget_set_size_request(tall, 100, tallest - 64); // there is room, but hardly for a message
+    dialog_fit_screen(GTK_WINDOW(dialog));
+    gtk_widget_show(dialog);
+    hands.settle();
+    const auto height = [dialog] {
+        int height;
+        gtk_window_get_size(GTK_WINDOW(dialog), nullptr, &height);
+        return height;
+    };
+    const int before = height();
+    gtk_widget_set_size_request(tall, 100, tallest - 44);
+    EXPECT_TRUE(hands.wait_for([&] { return height() == before + 20; })) << height() - before;
+    gtk_widget_destroy(dialog);
+}
