@@ -44,9 +44,10 @@ struct CmdPasteCut : QdlCommand {
     std::vector<OwnedRegion> overwritten;
     OwnedRelocationUndo references; // to the cells, as they were
     OwnedRelocationUndo broken_by_undo;
-    RangeSizes sizes;   // where the cells arrive
-    OwnedRegion orphan; // the moved cells, while the sheet from which they came is gone
-    OwnedRegion taken;  // the same as they were, if that is in another workbook
+    RangeSizes sizes;      // where the cells arrive
+    ColRowSizes rows_left; // where they were
+    OwnedRegion orphan;    // the moved cells, while the sheet from which they came is gone
+    OwnedRegion taken;     // the same as they were, if that is in another workbook
     ObjectChanges origin_objects, target_objects;
     ToolChanges tools; // of the target sheet
 
@@ -124,6 +125,7 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
         target_objects.before = object_places(info.target_sheet);
         tools.before = tool_places(info.target_sheet);
         origin_objects.before = object_places(info.origin_sheet);
+        rows_left = colrow_sizes_save(info.origin_sheet, false, info.origin.start.row, info.origin.end.row);
         if (emptied)
             sheet_clear_region(
                 info.target_sheet, emptied->start.col, emptied->start.row, emptied->end.col, emptied->end.row,
@@ -140,6 +142,8 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
         orphan.reset();
         object_places_change(info.target_sheet, target_objects.before, target_objects.after);
     }
+    if (has_origin)
+        sheet_fit_moved(info.origin_sheet, info.origin);
     other_sheet_changed(info);
 
     sheet_autofit(info.target_sheet, &destination);
@@ -179,6 +183,8 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
     for (const OwnedRegion &saved : std::exchange(overwritten, {}))
         (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     range_sizes_restore(info.target_sheet, sizes);
+    if (has_origin)
+        colrow_sizes_restore(info.origin_sheet, rows_left);
     object_places_change(info.target_sheet, target_objects.after, target_objects.before);
     tool_places_restore(info.target_sheet, tools, tools_now);
     if (has_origin && info.origin_sheet != info.target_sheet)

@@ -332,6 +332,15 @@ private:
 };
 } // namespace
 
+// At some zooms plain letters are a pixel or two higher than a row. That is no reason to make it higher than its neighbours.
+static int height_of_plain_line(const Sheet *sheet)
+{
+    const OwnedStyle plain(mstyle_new_default());
+    const OwnedFont font(mstyle_get_font(plain.get(), sheet->context.get(), sheet->last_zoom_factor_used));
+    const ColRowInfo *ri = sheet_colrow_get_default(sheet, false);
+    return int(font->height) + int(ri->margin_a + ri->margin_b) + 1;
+}
+
 // What each row needs, from the first one on; 0 where nothing asks for a height.
 static std::vector<int> needed_heights(Sheet *sheet, int first_row, int last_row)
 {
@@ -350,6 +359,10 @@ static std::vector<int> needed_heights(Sheet *sheet, int first_row, int last_row
             highest = std::max(highest, height);
         }
     });
+    const int usual = sheet_row_get_default_size_pixels(sheet), plain = height_of_plain_line(sheet);
+    for (int &height : heights)
+        if (usual < height && height <= plain)
+            height = usual;
     return heights;
 }
 
@@ -358,7 +371,13 @@ int sheet_row_size_fit_pixels(Sheet *sheet, int row)
     return sheet_row_get(sheet, row) ? needed_heights(sheet, row, row).front() : 0;
 }
 
-// `height(needed)` for each row that nobody has sized; 0 leaves it as it is.
+// No lower than usual, or than the row is already.
+static int fitting_height(const ColRowInfo *ri, int needed, int usual)
+{
+    return std::max(needed, std::min(usual, ri->size_pixels));
+}
+
+// `height(row, needed)` for each row that nobody has sized; 0 leaves it as it is.
 static void set_heights(Sheet *sheet, int first_row, int last_row, auto &&height)
 {
     last_row = std::min(last_row, sheet->rows.max_used);
@@ -366,7 +385,7 @@ static void set_heights(Sheet *sheet, int first_row, int last_row, auto &&height
         return;
     const std::vector<int> needed = needed_heights(sheet, first_row, last_row);
     colrow_foreach(sheet->rows, first_row, last_row, [&](const ColRowInfo *ri) {
-        const int pixels = ri->hard_size ? 0 : height(ri->pos, needed[size_t(ri->pos - first_row)]);
+        const int pixels = ri->hard_size ? 0 : height(ri, needed[size_t(ri->pos - first_row)]);
         if (pixels > 0 && pixels != ri->size_pixels)
             sheet_row_set_size_pixels(sheet, ri->pos, pixels, false);
         return false;
@@ -377,7 +396,7 @@ void rows_height_update(Sheet *sheet, const Range *range, bool shrink)
 {
     const int usual = sheet_row_get_default_size_pixels(sheet);
     set_heights(sheet, range->start.row, range->end.row,
-                [&](int, int needed) { return shrink || needed > usual ? needed : 0; });
+                [&](const ColRowInfo *, int needed) { return shrink || needed > usual ? needed : 0; });
 }
 
 void sheet_fit_moved(Sheet *sheet, const Range &range)
@@ -387,7 +406,8 @@ void sheet_fit_moved(Sheet *sheet, const Range &range)
     const bool are_alike = !colrow_foreach(
         sheet->rows, first, last, [&](const ColRowInfo *ri) { return !ri->hard_size && ri->size_pixels != usual; });
     if (!are_alike) // else whatever stands in them has room in each
-        set_heights(sheet, first, last, [&](int, int needed) { return std::max(needed, usual); });
+        set_heights(sheet, first, last,
+                    [&](const ColRowInfo *ri, int needed) { return fitting_height(ri, needed, usual); });
 }
 
 void sheet_rows_follow_widths(Sheet *sheet, int first_col, int last_col)
@@ -411,8 +431,9 @@ void sheet_rows_follow_widths(Sheet *sheet, int first_col, int last_col)
     if (first == is_wrapped.end())
         return;
     const int usual = sheet_row_get_default_size_pixels(sheet);
-    set_heights(sheet, int(first - is_wrapped.begin()), SHEET_MAX_ROWS - 1,
-                [&](int row, int needed) { return is_wrapped[size_t(row)] ? std::max(needed, usual) : 0; });
+    set_heights(sheet, int(first - is_wrapped.begin()), SHEET_MAX_ROWS - 1, [&](const ColRowInfo *ri, int needed) {
+        return is_wrapped[size_t(ri->pos)] ? fitting_height(ri, needed, usual) : 0;
+    });
 }
 
 // ---- Both
@@ -433,6 +454,7 @@ void sheet_autofit(Sheet *sheet, const std::vector<Range> &ranges)
         last = std::max(last, end.row);
     }
     const int usual = sheet_row_get_default_size_pixels(sheet);
-    set_heights(sheet, first, last,
-                [&](int row, int needed) { return has_changed[size_t(row)] ? std::max(needed, usual) : 0; });
+    set_heights(sheet, first, last, [&](const ColRowInfo *ri, int needed) {
+        return has_changed[size_t(ri->pos)] ? fitting_height(ri, needed, usual) : 0;
+    });
 }

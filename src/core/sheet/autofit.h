@@ -10,6 +10,7 @@
 #include <vector>
 
 // What follows new contents: columns are widened for their numbers, and rows get as high as they need, but not lower than usual.
+// Those that somebody has fitted to small letters stay so.
 void sheet_autofit(Sheet *sheet, const Range *range);
 void sheet_autofit(Sheet *sheet, const std::vector<Range> &ranges);
 // Columns in which numbers and dates would show as "####" get as wide as they need.

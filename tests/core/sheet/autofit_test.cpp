@@ -152,6 +152,28 @@ TEST(Fitting, ARowGrowsWithWhatIsTyped)
     EXPECT_EQ(height(1), usual);
 }
 
+TEST(Fitting, RowsStayAlikeWhateverIsTyped)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    const int usual = height(book, 0);
+    for (const double zoom : {0.5, 0.75, 1.0}) {
+        sheet_set_zoom_factor(sheet, zoom, true, true);
+        book.type("A1", "word");
+        sheet_set_zoom_factor(sheet, 1, true, true);
+        EXPECT_EQ(height(book, 0), usual) << zoom;
+    }
+    format(book, "A1:C2", [](QdlStyle *style) { mstyle_set_font_size(style, 6); });
+    book.type("A2", "word");
+    (void)cmd_resize_colrow(book.wbc, sheet, false, {{0, 1}}, -1);
+    const int fitted = height(book, 0);
+    EXPECT_LT(fitted, usual);
+    book.type("B1", "word");
+    (void)cmd_clear(book.wbc, sheet, {area("A2")}, CLEAR_VALUES);
+    EXPECT_EQ(height(book, 0), fitted);
+    EXPECT_EQ(height(book, 1), fitted);
+}
+
 TEST(Fitting, NewSheetsHoldTheDefaultFont)
 {
     core_start();
@@ -188,9 +210,14 @@ TEST(Fitting, FollowsEveryWayThatContentsAndWidthsChange)
          }},
         {"a shorter text", [](TestBook &book) { book.type("D2", "b"); },
          [](const TestBook &book) { return height(book, 1) < 20; }},
-        {"clearing",
-         [](TestBook &book) { (void)cmd_clear(book.wbc, book.sheet(), {area("D2")}, CLEAR_VALUES); },
+        {"clearing", [](TestBook &book) { (void)cmd_clear(book.wbc, book.sheet(), {area("D2")}, CLEAR_VALUES); },
          [](const TestBook &book) { return height(book, 1) < 20; }},
+        {"taking the text elsewhere",
+         [](TestBook &book) {
+             cut(book, "D2");
+             paste(book, "D9");
+         },
+         [](const TestBook &book) { return height(book, 1) < 20 && height(book, 8) > 25; }},
         {"a narrower column",
          [](TestBook &book) {
              (void)cmd_resize_colrow(book.wbc, book.sheet(), true, {{0, 0}}, 60);
