@@ -66,7 +66,7 @@ static void add_filter(WorkbookControlGUI *wbcg)
     }
 }
 
-// With the cursor on a note beside a filtered table, on a row added to it or on its total below, that table's filter is meant.
+// With the cursor on a note beside a filtered table, on a row added to it or on its totals below, that table's filter is meant.
 // Another table gets one of its own, and one of which only some columns had buttons gets them all.
 static QdlFilter *filter_beside(const SheetView *sv)
 {
@@ -81,9 +81,9 @@ static QdlFilter *filter_beside(const SheetView *sv)
                   {std::min(cursor.end.col + 1, SHEET_MAX_COLS - 1), cursor.end.row}};
     const auto &filters = sv->sheet->filters;
     const auto found = std::ranges::find_if(filters, [&](const QdlFilter *filter) {
-        const Range table = qdl_filter_table(filter);
+        const Range table = qdl_filter_table(filter), all = qdl_filter_table_and_totals(filter);
         const bool is_part = is_table && table != around && range_contained(&table, &around);
-        return range_overlap(&table, &around) && !is_part;
+        return range_overlap(&all, &around) && !is_part;
     });
     return found == filters.end() ? nullptr : *found;
 }

@@ -319,6 +319,17 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
     window.select("C4"); // another table, at its corner
     window.choose("DataAutoFilter");
     EXPECT_EQ(window.book.sheet()->filters.size(), 2u);
+
+    AppWindow totals("Name | Age\nMia | 40\nLeo | 30\nall | =SUM(B2:B3)\nmean | =B4/2");
+    for (const char *place : {"A4", "A5"}) {
+        totals.select("A1");
+        totals.choose("DataAutoFilter");
+        ASSERT_EQ(totals.book.sheet()->filters.size(), 1u) << place;
+        EXPECT_STREQ(range_name(&totals.book.sheet()->filters[0]->r), "A1:B3");
+        totals.select(place);
+        totals.choose("DataAutoFilter");
+        EXPECT_TRUE(totals.book.sheet()->filters.empty()) << place;
+    }
 }
 
 TEST(InsertActions, TodayIsTypedIntoTheCell)

@@ -332,20 +332,25 @@ bool range_trim(const Sheet *sheet, Range *r, bool cols)
     return last == before_start;
 }
 
-bool cell_reads_all_of(const Cell *cell, const Range &range)
+bool cell_reads(const Cell *cell, const std::function<bool(const Range &)> &is_meant)
 {
     if (!cell || !cell->base.expression)
         return false;
     const EvalPos pos = {cell->pos, cell->base.sheet, nullptr};
-    bool reads_all = false;
+    bool reads = false;
     for (Value *value : qdl_expr_get_ranges(cell->base.expression)) {
         const OwnedValue owned(value);
         Sheet *first_sheet, *last_sheet;
         Range read;
         rangeref_normalize(value_get_rangeref(value), &pos, &first_sheet, &last_sheet, &read);
-        reads_all |= first_sheet == cell->base.sheet && range_contained(&range, &read);
+        reads |= first_sheet == cell->base.sheet && is_meant(read);
     }
-    return reads_all;
+    return reads;
+}
+
+bool cell_reads_all_of(const Cell *cell, const Range &range)
+{
+    return cell_reads(cell, [&](const Range &read) { return range_contained(&range, &read); });
 }
 
 Value *global_range_list_foreach(const std::vector<OwnedValue> &list, const EvalPos *ep, CellWalkFlags flags,

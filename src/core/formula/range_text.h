@@ -4,6 +4,7 @@
 
 #include "core/sheet/cell_store.h"
 
+#include <functional>
 #include <vector>
 
 // "A1" or "A1:B2". On failure `r` may hold a part of it.
@@ -32,7 +33,9 @@ int ranges_heading_lines(const Sheet *sheet, const std::vector<Range> &parts, bo
 // Whether a row or column holds dates, or years or times of day one after the other. Nobody compares their heights: they name what stands
 // beside them.
 bool range_names_times(const Sheet *sheet, const Range &line);
-// Whether a formula reads all of a range on its sheet, as the total below a table does.
+// Whether a formula reads such a range on its sheet.
+bool cell_reads(const Cell *cell, const std::function<bool(const Range &)> &is_meant);
+// Whether it reads all of one, as the total below a table does.
 bool cell_reads_all_of(const Cell *cell, const Range &range);
 bool global_range_contained(const Sheet *sheet, const Value *a, const Value *b); // a lies in b
 // To the used part, where it reaches the sheet's end. False: nothing there is used, and the range stays as it is.

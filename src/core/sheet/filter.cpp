@@ -132,17 +132,44 @@ static bool is_row_empty(const QdlFilter *filter, int row)
     return sheet_is_region_empty(filter->sheet, &cells);
 }
 
-// Whether a row sums up the rows of the table above it. Where the row before does so, too, they count on from row to row.
+// Whether a cell sums up the rows of the table above it.
+static bool sums_up(const Sheet *sheet, const Range &table, int col, int row)
+{
+    const Range rows = {{col, table.start.row + 1}, {col, std::min(table.end.row, row - 1)}};
+    return row - table.start.row > 2 && cell_reads_all_of(sheet_cell_get(sheet, col, row), rows);
+}
+
+// Where the cell before or behind does so, too, they count on from row to row.
+static bool is_total(const Sheet *sheet, const Range &table, int col, int row)
+{
+    return sums_up(sheet, table, col, row) && !sums_up(sheet, table, col, row - 1) &&
+           (row >= table.end.row || !sums_up(sheet, table, col, row + 1));
+}
+
 static bool is_total_row(const Sheet *sheet, const Range &table, int row)
 {
-    const auto sums_up = [&](int col, int total) {
-        const Range rows = {{col, table.start.row + 1}, {col, std::min(table.end.row, total - 1)}};
-        return total - table.start.row > 2 && cell_reads_all_of(sheet_cell_get(sheet, col, total), rows);
-    };
     for (int col = table.start.col; col <= table.end.col; ++col)
-        if (sums_up(col, row) && !sums_up(col, row - 1))
+        if (is_total(sheet, table, col, row))
             return true;
     return false;
+}
+
+constexpr int MOST_TOTALS = 10; // rows
+
+// The last row above the total, and above what is worked out from that: an average, the tax, all together.
+static int last_row_above_totals(const Sheet *sheet, const Range &table)
+{
+    const auto is_further_row = [&](const Cell *cell) {
+        const Range above = {{cell->pos.col, table.start.row + 1}, {cell->pos.col, cell->pos.row - 1}};
+        return !cell_is_blank(cell) &&
+               !cell_reads(cell, [&](const Range &read) { return range_overlap(&read, &above); });
+    };
+    for (int row = std::max(table.start.row + 3, table.end.row - MOST_TOTALS + 1); row <= table.end.row; ++row)
+        for (int col = table.start.col; col <= table.end.col; ++col)
+            if (is_total(sheet, table, col, row) &&
+                !sheet_has_cell(sheet, {{col, row}, {col, table.end.row}}, is_further_row))
+                return row - 1;
+    return table.end.row;
 }
 
 Range qdl_filter_table(const QdlFilter *filter)
@@ -153,6 +180,19 @@ Range qdl_filter_table(const QdlFilter *filter)
            !is_total_row(filter->sheet, first_rows, table.end.row + 1))
         ++table.end.row;
     return table;
+}
+
+Range qdl_filter_table_and_totals(const QdlFilter *filter)
+{
+    const Range table = qdl_filter_table(filter);
+    Range found = table;
+    for (Range more = table; more.end.row < std::min(table.end.row + MOST_TOTALS, SHEET_MAX_ROWS - 1);) {
+        if (is_row_empty(filter, ++more.end.row))
+            break;
+        if (last_row_above_totals(filter->sheet, more) == table.end.row)
+            found = more;
+    }
+    return found;
 }
 
 static int first_data_row(const QdlFilter *filter)
@@ -452,8 +492,7 @@ void sheet_filter_guess_region(const Sheet *sheet, Range *region)
         if (!sheet_is_cell_empty(sheet, col, bottom)) // else there is nothing down to the sheet's end
             region->end.row = std::max(region->end.row, bottom);
     }
-    if (is_total_row(sheet, *region, region->end.row))
-        --region->end.row;
+    region->end.row = last_row_above_totals(sheet, *region);
 }
 
 // ---- Columns and rows that come and go
@@ -607,7 +646,9 @@ void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losse
     std::vector<std::pair<const QdlFilterLoss *, QdlFilter *>> lost; // with what is left of it
     for (const QdlFilterLoss &loss : losses) {
         const auto found = std::ranges::find_if(present, [&](const QdlFilter *filter) {
-            return loss.rest ? filter->r == *loss.rest : qdl_filter_overlaps_range(filter, &loss.r);
+            if (!loss.rest)
+                return qdl_filter_overlaps_range(filter, &loss.r);
+            return filter->r.start == loss.rest->start && filter->r.end.col == loss.rest->end.col; // it may have grown
         });
         if ((found != present.end()) == loss.rest.has_value())
             lost.push_back({&loss, loss.rest ? *found : nullptr});

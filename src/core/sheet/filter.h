@@ -80,10 +80,11 @@ void qdl_filter_free(QdlFilter *filter);
 void qdl_filter_remove(QdlFilter *filter); // from its sheet; the rows are shown again. The caller frees it.
 const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsigned i); // or null
 Range qdl_filter_table(const QdlFilter *filter); // its range with the rows that were added below, but for totals
+Range qdl_filter_table_and_totals(const QdlFilter *filter);
 // Null: none any more. Without `apply` the rows stay as they are, for a file that knows which are hidden.
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
 void sheet_filters_find_room(const Sheet *sheet); // when the cells of a file come after its filters
-void sheet_filters_apply(Sheet *sheet); // once more: the cells have changed
+void sheet_filters_apply(Sheet *sheet);           // once more: the cells have changed
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
 // What inserting or deleting columns or rows is going to take from a filter: its end, some of its range, or a condition. The
@@ -103,7 +104,7 @@ std::vector<QdlFilterLoss> sheet_filters_end_conditions(Sheet *sheet, int first_
 void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses);
 
 void sheet_filters_copy(const Sheet *source, Sheet *copy); // onto one that has the same cells and rows
-// Makes the range the table in which it begins, without a row of totals right below.
+// Makes the range the table in which it begins, without the totals right below.
 void sheet_filter_guess_region(const Sheet *sheet, Range *region);
 // After the sheet's cells and objects have moved.
 void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift);

@@ -195,6 +195,15 @@ TEST(Filter, IsLeftAloneByTheUndoOfWhatDidNotTouchIt)
     command_undo(book.wbc);
     EXPECT_EQ(state(sheet), "none") << "a person had removed it";
     EXPECT_EQ(shown(sheet, 3), "1 2 3");
+
+    qdl_filter_set_condition(filter_over(sheet, "A1:B3"), 1, text_is("1"), true);
+    cmd_delete_cols(book.wbc, sheet, 1, 1);
+    book.type("A4", "2");
+    qdl_filter_set_condition(sheet->filters.front(), 0, text_is("2"), true); // which takes the new row in
+    command_undo(book.wbc);
+    command_undo(book.wbc);
+    EXPECT_EQ(state(sheet), "A1:B3 -x");
+    EXPECT_EQ(shown(sheet, 3), "1 2");
 }
 
 TEST(Filter, GuessesTheTableAroundACell)
@@ -211,6 +220,9 @@ TEST(Filter, GuessesTheTableAroundACell)
     const struct {
         const char *contents, *table;
     } ends[] = {{"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)", "A1:B4"},
+                {"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)\nmean | =sum(B2:B4)/3", "A1:B4"},
+                {"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)\ntax | =B5*20%\n | =B5+B6", "A1:B4"},
+                {"a | b | c\nx | 1 | =B2\ny | 2 | =B3\nxy | | =sum(C2:C3)\nz | 3 | =B5\nz | | =sum(C5:C5)", "A1:C6"},
                 {"a | b\nx | 1\ny | 2\nz | 3\nall | =B4+1", "A1:B5"},
                 {"n | b\n1 | 1\n=max(A$2:A2)+1 | 2\n=max(A$2:A3)+1 | 3\n=max(A$2:A4)+1 | 4", "A1:B5"}};
     for (const auto &c : ends) {
