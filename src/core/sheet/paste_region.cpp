@@ -381,23 +381,10 @@ static void paste_constant(const Paste &paste, const Range &range, const Value *
 
 // ---- Cells
 
-// A result looks as it did: the format that its cell had from the formula comes with it.
-static Value *result_of(const CellRegion *region, const CellCopy &copy)
-{
-    Value *result = value_dup(copy.cell->value);
-    if (!cell_has_expr(copy.cell.get()) || !value_type_is_number(result->type) || !IS_SHEET(region->origin_sheet))
-        return result;
-    const EvalPos from = {
-        {region->base.col + copy.col_offset, origin_row(region, copy.row_offset)}, region->origin_sheet, nullptr};
-    if (StyleFormat *format = format_from_formula(copy.cell->base.expression, &from))
-        value_set_fmt(result, format);
-    return result;
-}
-
 static Value *value_of(const Paste &paste, const CellCopy &copy)
 {
     if (!paste.days)
-        return result_of(paste.region, copy);
+        return value_dup(copy.cell->value);
     const CellPos pos = {copy.col_offset, copy.row_offset};
     const QdlStyle *style = style_list_get_style(paste.region->styles, &pos);
     const bool has_format = style && mstyle_is_element_set(style, MSTYLE_FORMAT);
@@ -477,7 +464,10 @@ static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &
         return cell_set_value(cell, value_of(paste, copy));
     // What is put back refers to the same cells as before, so it is linked as it is.
     const bool as_it_was = paste.flags & PASTE_RESTORE;
-    cell_set_expr_and_value(cell, arriving->base.expression, value_dup(arriving->value), as_it_was);
+    Value *result = value_dup(arriving->value);
+    if (!as_it_was)
+        value_set_fmt(result, nullptr); // the formula says how it looks here
+    cell_set_expr_and_value(cell, arriving->base.expression, result, as_it_was);
     if (!as_it_was)
         cell_relocate(cell, &rwinfo);
 }
@@ -521,12 +511,10 @@ static void fill_columns(const Paste &paste)
 {
     const auto &[start, end] = whole_target(paste);
     QdlExprRewriteInfo rwinfo = relocation(paste, start);
-    for (const CellCopy &copy : paste.region->content) {
-        const OwnedValue constant(result_of(paste.region, copy));
+    for (const CellCopy &copy : paste.region->content)
         for (int col = start.col + copy.col_offset; col <= end.col; col += paste.cols)
             each_part(paste, {{col, start.row}, {col, end.row}},
-                      [&](const Range &part) { paste_constant(paste, part, constant.get(), rwinfo); });
-    }
+                      [&](const Range &part) { paste_constant(paste, part, copy.cell->value, rwinfo); });
 }
 
 // As the region lies, which a transposed paste turns.

@@ -99,6 +99,15 @@ TEST(CellRegions, PasteResultsThatLookAsTheyDid)
     for (const auto &[to, from] : places)
         EXPECT_EQ(cell_get_rendered_text(book.cell(to)), cell_get_rendered_text(book.cell(from))) << to;
     EXPECT_EQ(cell_get_rendered_text(book.cell("D1")), "$7.50");
+
+    const Range results = area(2, 0, 1, 2);
+    const OwnedRegion copy(clipboard_copy_range(book.sheet(), &results));
+    book.type("C1", "");
+    book.type("A2", "5"); // no longer a time
+    const PasteTarget target = {book.sheet(), area(5, 0, 1, 2), PASTE_AS_VALUE};
+    (void)clipboard_paste_region(copy.get(), &target, QDL_CMD_CONTEXT(book.wbc));
+    for (const auto &[to, from] : {std::pair("F1", "D1"), std::pair("F2", "D2")})
+        EXPECT_EQ(cell_get_rendered_text(book.cell(to)), cell_get_rendered_text(book.cell(from))) << to;
 }
 
 TEST(CellRegions, KeepDatesInWorkbooksThatCountThemFromAnotherYear)
