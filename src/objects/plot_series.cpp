@@ -45,6 +45,7 @@ private:
     bool has_room();
     bool is_complete() const;
     bool holds_text(Range piece, bool by_columns) const;
+    bool only_numbers_names(const Range &line, const Range &next, bool by_columns) const;
     bool is_text(int col, int row) const;
     void take_in_labels(Range &piece, bool by_columns) const;
     void add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last);
@@ -125,6 +126,20 @@ static bool is_numbering(const Sheet *sheet, const Range &line)
     return !has_others && count >= 3;
 }
 
+static int filled_cells(const Sheet *sheet, const Range &line)
+{
+    int count = 0;
+    sheet_look_at_cells(sheet, line, [&](const Cell *cell) { count += !cell_is_blank(cell); });
+    return count;
+}
+
+// Who numbers a list of names doesn't want to see the numbers.
+bool SeriesBuilder::only_numbers_names(const Range &line, const Range &next, bool by_columns) const
+{
+    return holds_text(next, by_columns) && is_numbering(sheet, line) &&
+           filled_cells(sheet, line) == filled_cells(sheet, next);
+}
+
 void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last)
 {
     const bool text = holds_text(piece, by_columns);
@@ -172,6 +187,12 @@ void SeriesBuilder::add_range(const Range &r, bool by_columns, int headings, boo
             continue;
         }
         Range piece = line_of(data, by_columns, i);
+        const bool is_first = i == (by_columns ? r.start.col : r.start.row);
+        if (headings && is_first && i + 1 < end &&
+            only_numbers_names(piece, line_of(data, by_columns, i + 1), by_columns)) {
+            ++i;
+            continue;
+        }
         std::optional<CellPos> header;
         if (headings)
             header = by_columns ? CellPos{i, r.start.row} : CellPos{r.start.col, i};

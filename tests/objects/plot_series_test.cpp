@@ -107,6 +107,8 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {"Rent | 9\nFood | 4\nFun | =B2/2\nTax | =B3+B1", {{{0, 0}, {1, 3}}}, line, 1, "- A1:A4 B1:B4 -"},
         {"Rent | 60\nFood | 25\nRest | =100-SUM(B1:B2)", {{{0, 0}, {1, 2}}}, line, 1, "- A1:A3 B1:B3 -"},
         {"Week | Km\n1 | 12\n2 | 9\n3 | 13", {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
+        {"Nr | Item | Price\n1 | Pen | 12\n2 | Ink | 9\n3 | Pad | 13", {{{0, 0}, {2, 3}}}, line, 9, "C1 B2:B4 C2:C4 -"},
+        {"Week | Note | Km\n1 | ill | 2\n2 | | 9\n3 | | 13", {{{0, 0}, {2, 3}}}, line, 9, "C1 A2:A4 C2:C4 -"},
         {"Home | Away\n1 | 0\n3 | 2\n4 | 1", {{{0, 0}, {1, 3}}}, line, 9, "A1 - A2:A4 -; B1 - B2:B4 -"},
         {"", {{{0, 0}, {0, 0}}}, line, 9, "- - A1 -"},
         {"", {{{0, 0}, {1, 2}}}, line, 9, "- - A1:A3 -; - - B1:B3 -"},
