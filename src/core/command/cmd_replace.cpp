@@ -122,15 +122,20 @@ Outcome CmdSearchReplace::undo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-// Whether a text begins like a formula, but would only be a text in that cell.
+// Whether a text begins like a formula, but would only be a text in that cell. One that was such a text before, as "=see there",
+// stays one, and so does all that stands in a cell for texts.
 static bool is_unreadable(const Cell *cell, const char *text)
 {
     if (!qdl_expr_char_start_p(text))
         return false;
+    StyleFormat *format = mstyle_get_format(cell_get_mstyle(cell));
+    const bool was_text = !cell_has_expr(cell) && cell->value && cell->value->type == VALUE_STRING;
+    if (was_text && (format->family == FMT_TEXT || qdl_expr_char_start_p(cell->value->v_str->str)))
+        return false;
     ParsePos pos;
     parse_pos_init_cell(&pos, cell);
-    const TypedInput input = parse_text_value_or_expr(&pos, text, mstyle_get_format(cell_get_mstyle(cell)),
-                                                      workbook_date_conv(cell->base.sheet->workbook));
+    const TypedInput input =
+        parse_text_value_or_expr(&pos, text, format, workbook_date_conv(cell->base.sheet->workbook));
     const OwnedExpr expr(input.expr);
     const OwnedValue value(input.value);
     return !expr && value && value->type == VALUE_STRING;

@@ -22,6 +22,21 @@ TEST(SearchReplace, TreatsUnreadableFormulasAsAsked)
     }
 }
 
+TEST(SearchReplace, TextsThatLookLikeFormulasStayTexts)
+{
+    TestBook book("| x=y | x");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "@");
+    const Range texts = {{1, 0}, {1, 0}};
+    sheet_apply_style(book.sheet(), &texts, style);
+    sheet_cell_set_value(sheet_cell_fetch(book.sheet(), 0, 0), value_new_string("=x «there»"));
+    ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request("x", ""))));
+    EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("C1"), "= «there»=y");
+    EXPECT_FALSE(cell_has_expr(book.cell("A1")) || cell_has_expr(book.cell("B1")));
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("C1"), "=x «there»x=yx");
+}
+
 TEST(SearchReplace, StoppingKeepsWhatWasDone)
 {
     TestBook book("a | a | a | a");
