@@ -6,6 +6,7 @@
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/workbook/workbook.h"
+#include "office/regex.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -51,6 +52,14 @@ static int row_of_condition(const FilterChoices &choices, const QdlFilterConditi
     return index_of(choices, FILTER_CHOICE_CUSTOM);
 }
 
+// What a condition compares with for this value: a star in a text is no more than a star.
+static OwnedValue operand_for(const Value *v, const std::string &plain)
+{
+    if (v->type != VALUE_STRING && v->type != VALUE_ERROR)
+        return OwnedValue(value_dup(v));
+    return OwnedValue(value_new_string(quadrel_quote_XL(plain).c_str()));
+}
+
 // Each value once, as its first cell reads. The condition is made from the value, so that it holds for all its cells: a text
 // that reads as a number stands for both, and the text of an error for the error.
 static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &cells,
@@ -66,7 +75,7 @@ static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &
             if (qdl_filter_value_equals(v, held.get(), date_conv))
                 continue;
             if (qdl_filter_value_equals(held.get(), v, date_conv)) {
-                held.reset(value_dup(v));
+                held = operand_for(v, plain);
                 continue;
             }
         }
@@ -76,8 +85,7 @@ static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &
             label = plain;
         places.emplace(text_casefold(label), choices.size());
         places.emplace(text_casefold(plain), choices.size());
-        choices.push_back({label, FILTER_CHOICE_VALUE,
-                           OwnedValue(v->type == VALUE_ERROR ? value_new_string(plain.c_str()) : value_dup(v))});
+        choices.push_back({label, FILTER_CHOICE_VALUE, operand_for(v, plain)});
     }
     return choices;
 }

@@ -154,6 +154,17 @@ OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags fl
     return ov_regcomp(preg, expression.c_str(), flags);
 }
 
+std::string quadrel_quote_XL(std::string_view text)
+{
+    std::string pattern;
+    for (const char c : text) {
+        if (c == '*' || c == '?' || c == '~')
+            pattern += '~';
+        pattern += c;
+    }
+    return pattern;
+}
+
 // For a pattern that has taken long: thousands of texts may be still to come. Others take a few steps for each letter at most.
 static pcre2_match_context *hurried(size_t letters)
 {

@@ -65,6 +65,8 @@ OvRegError ov_regcomp(OvRegexp *preg, const char *pattern, OvRegFlags flags = {}
 // The same for a wildcard pattern: * stands for any run of characters, ? for one, and ~ takes the next one as it is. It
 // matches anywhere in a text unless OV_REG_WHOLE is given.
 OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags flags = {});
+// The wildcard pattern that stands for this text alone.
+std::string quadrel_quote_XL(std::string_view text);
 
 // Looks for the first match in a text. OV_REG_NOERROR: `match[0]` is the whole match and `match[n]` the n-th group, as
 // far as there are `count` slots. OV_REG_NOMATCH: there is none. OV_REG_ESPACE: finding out takes too much, and it was given up.

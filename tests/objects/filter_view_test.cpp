@@ -47,11 +47,11 @@ TEST_F(FilterList, OffersEachValueOnceAndBlanksWhereThereAreSome)
 
 TEST(FilterChoices, ReadAsTheCellsDoAndShowAllTheirRows)
 {
-    TestBook book(
-        "head\n2004-01-05\n50%\n$5.00\n5\n=0.1+0.2\n0.3\n=1/0\n'5\n~a*\n=1=1\n'TRUE\n1.001\n1.002\n0.5\nxyz\nXYZ");
+    TestBook book("head\n2004-01-05\n50%\n$5.00\n5\n=0.1+0.2\n0.3\n=1/0\n'5\n~a*\n=1=1\n'TRUE\n1.001\n1.002\n0.5\n"
+                  "xyz\nXYZ\na?b\naXb\n~*");
     QdlStyle *style = mstyle_new();
     mstyle_set_format_text(style, "0.0");
-    const Range rounded = {{0, 12}, {0, 13}}, column = {{0, 0}, {0, 16}};
+    const Range rounded = {{0, 12}, {0, 13}}, column = {{0, 0}, {0, 19}};
     sheet_apply_style(book.sheet(), &rounded, style);
     QdlFilter *filter = qdl_filter_new(book.sheet(), &column);
     const FilterChoices choices = filter_choices(filter, 0);
@@ -65,9 +65,8 @@ TEST(FilterChoices, ReadAsTheCellsDoAndShowAllTheirRows)
             all += sheet_row_is_hidden(book.sheet(), row) ? "" : " " + std::to_string(row + 1);
         all += filter_choices(filter, 0).selected == i ? "|" : "?|";
     }
-    EXPECT_EQ(
-        all,
-        "0.3: 6 7|50%: 3 15|1.0: 13|1.002: 14|$5.00: 4 5 9|2004-01-05: 2|TRUE: 11 12|XYZ: 16 17|~a*: 10|#DIV/0!: 8|");
+    EXPECT_EQ(all, "0.3: 6 7|50%: 3 15|1.0: 13|1.002: 14|$5.00: 4 5 9|2004-01-05: 2|TRUE: 11 12|XYZ: 16 17|"
+                   "a?b: 18|aXb: 19|~*: 20|~a*: 10|#DIV/0!: 8|");
 }
 
 TEST_F(FilterList, SelectsWhatTheConditionSays)
