@@ -63,6 +63,7 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
         ask(QDL_CMD_CONTEXT(wbc), nullptr, false, nullptr, _("Text to Columns"), data);
     if (!import)
         return;
+    import->parseoptions->quotes_end_with_line = true;
     Range target = {{source.start.col + 1, source.start.row}, {}};
     OwnedRegion region(stf_parse_region(import->parseoptions.get(), import->text, sheet, target.start));
     bool fits = false;

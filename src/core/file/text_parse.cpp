@@ -147,11 +147,16 @@ static size_t next_token(std::string_view text, const StfParseOptions *po, const
 {
     if (text.starts_with(quote)) {
         *kind = TOKEN_KIND_QUOTED;
-        for (size_t end = text.find(quote, quote.size()); end != std::string_view::npos;) {
+        const std::string_view reach = po->quotes_end_with_line ? text.substr(0, text.find('\n')) : text;
+        for (size_t end = reach.find(quote, quote.size()); end != std::string_view::npos;) {
             end += quote.size();
-            if (!po->indicator_2x_is_single || !text.substr(end).starts_with(quote))
+            if (!po->indicator_2x_is_single || !reach.substr(end).starts_with(quote))
                 return end;
-            end = text.find(quote, end + quote.size());
+            end = reach.find(quote, end + quote.size());
+        }
+        if (po->quotes_end_with_line) {
+            *kind = TOKEN_KIND_PLAIN;
+            return quote.size();
         }
         *kind = TOKEN_KIND_OPEN_QUOTE;
         return text.size();

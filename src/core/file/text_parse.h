@@ -34,6 +34,7 @@ struct StfParseOptions {
     gunichar stringindicator = '"';
     bool indicator_2x_is_single = true; // within quotes, two quote characters stand for one
     bool duplicates = false;            // separators in a row count as one
+    bool quotes_end_with_line = false;  // each line is a text of its own, and a quote that it doesn't close is a letter
 
     std::vector<int> splitpositions = {-1}; // of fixed columns, in order; -1 comes last
 

@@ -99,9 +99,11 @@ std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding,
     data.fixed_encoding = fixed_encoding;
     data.fixed_locale = locale != nullptr;
     data.source = source;
-    if (data.source == _("Text to Columns")) // others bring text from elsewhere
+    const bool is_column = data.source == _("Text to Columns"); // others bring text from elsewhere
+    if (is_column)
         gtk_window_set_title(data.dialog, source);
     data.pages[PAGE_MAIN] = stf_dialog_main_page_new(data); // reads the text and makes the options
+    data.parseoptions->quotes_end_with_line = is_column;
     if (locale)
         data.parseoptions->locale = locale;
     data.pages[PAGE_CSV] = stf_dialog_csv_page_new(data);

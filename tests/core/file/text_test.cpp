@@ -421,6 +421,23 @@ TEST(TextFormat, AColumnIsDividedIntoSeveral)
     EXPECT_EQ(book.value("C5"), "stays");
 }
 
+TEST(TextFormat, AQuoteThatACellLeavesOpenStaysInIt)
+{
+    TestBook book("");
+    const char *texts[] = {"\"word; ; open", "b; ;c", "12\" screw; ;d", "\"e;f\"; ;\"g"};
+    for (int row = 0; row < 4; ++row)
+        cell_set_value(sheet_cell_fetch(book.sheet(), 0, row), value_new_string(texts[row]));
+    const Ref cc = recording_context_new();
+    stf_set_wizards({choose_semicolons, nullptr});
+    sv_go_to(wb_view_cur_sheet_view(book.wbv), {{0, 0}, {0, 3}});
+    stf_text_to_columns(book.wbc, QDL_CMD_CONTEXT(cc.get()));
+    stf_set_wizards({});
+    const char *expected[4][2] = {{"\"word", "open"}, {"b", "c"}, {"12\" screw", "d"}, {"e;f", "\"g"}};
+    for (int row = 0; row < 4; ++row)
+        for (int col = 0; col < 2; ++col)
+            EXPECT_EQ(book.value(cell_coord_name(col + 1, row)), expected[row][col]);
+}
+
 TEST(TextFormat, CancelledExportKeepsTheFile)
 {
     const TestBook book("1");
