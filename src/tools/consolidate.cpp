@@ -120,8 +120,11 @@ static QdlExpr *reference(Sheet *sheet, int col, int row)
 
 static void write_call(const Output &out, int col, int row, const std::vector<QdlExpr *> &args)
 {
-    if (!args.empty())
-        dao_set_cell_expr(out.dao, col, row, qdl_expr_new_funcall(out.func, args));
+    if (args.empty())
+        return;
+    QdlExpr *call = qdl_expr_new_funcall(out.func, args);
+    dao_suit_format(out.dao, col, row, call);
+    dao_set_cell_expr(out.dao, col, row, call);
 }
 
 // What stands at the same place of each range goes together. Not every range reaches everywhere.

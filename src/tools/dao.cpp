@@ -4,6 +4,8 @@
 #include "base/text.h"
 #include "core/command/command.h"
 #include "core/format/format.h"
+#include "core/formula/eval_pos.h"
+#include "core/formula/format_suggest.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
@@ -276,6 +278,17 @@ void dao_set_format(AnalysisOutput *dao, int col1, int row1, int col2, int row2,
     OwnedStyle style(mstyle_new());
     mstyle_set_format(style.get(), format);
     apply(dao, {{col1, row1}, {col2, row2}}, std::move(style));
+}
+
+void dao_suit_format(AnalysisOutput *dao, int col, int row, const QdlExpr *expr)
+{
+    const auto pos = place_with_offsets(dao, col, row);
+    if (!pos || !style_format_is_general(mstyle_get_format(sheet_style_get(dao->sheet, pos->col, pos->row))))
+        return;
+    EvalPos ep;
+    eval_pos_init(&ep, dao->sheet, &*pos);
+    if (const OwnedFormat suggested(auto_style_format_suggest(expr, &ep)); suggested)
+        dao_set_format(dao, col, row, col, row, suggested.get());
 }
 
 void dao_set_percent(AnalysisOutput *dao, int col1, int row1, int col2, int row2)

@@ -56,6 +56,8 @@ void dao_set_italic(AnalysisOutput *dao, int col1, int row1, int col2, int row2)
 void dao_set_percent(AnalysisOutput *dao, int col1, int row1, int col2, int row2);
 void dao_set_date(AnalysisOutput *dao, int col1, int row1, int col2, int row2);
 void dao_set_format(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleFormat *format); // of numbers
+// A cell in the general format gets the one that suits this formula's result, as when it is typed: a mean of days is a day.
+void dao_suit_format(AnalysisOutput *dao, int col, int row, const QdlExpr *expr);
 void dao_set_colors(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleColor *fore, StyleColor *back);
 void dao_set_align(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleHAlignFlags h, StyleVAlignFlags v);
 // These two don't know the offsets, and aren't cut to the area.

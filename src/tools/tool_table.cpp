@@ -281,12 +281,8 @@ void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &p
     };
     OwnedExpr expr = parse(true);
     g_return_if_fail(expr != nullptr);
-    EvalPos ep;
-    eval_pos_init(&ep, dao->sheet, &pos);
-    const OwnedFormat suggested(auto_style_format_suggest(expr.get(), &ep)); // a mean of days is a day
+    dao_suit_format(dao, col, row, expr.get());
     dao_set_cell_expr(dao, col, row, (dao->put_formulas ? std::move(expr) : parse(false)).release());
-    if (suggested && style_format_is_general(mstyle_get_format(sheet_style_get(dao->sheet, pos.col, pos.row))))
-        dao_set_format(dao, col, row, col, row, suggested.get());
 }
 
 // ---- Texts

@@ -13,12 +13,13 @@ static std::vector<GlobalRange> ranges(const TestBook &book, const char *text)
     return tool_input(global_range_list_parse(book.sheet(), text), book.sheet());
 }
 
-static bool run(TestBook &book, const std::shared_ptr<QdlConsolidate> &specs, const char *output)
+static bool run(TestBook &book, const std::shared_ptr<QdlConsolidate> &specs, const char *output,
+                bool put_formulas = true)
 {
     auto dao = std::make_shared<AnalysisOutput>();
     dao->kind = DAO_RANGE;
     dao_load_from_value(dao.get(), OwnedValue(global_range_parse(book.sheet(), output)).get());
-    dao->put_formulas = true;
+    dao->put_formulas = put_formulas;
     specs->function = "SUM";
     return refused(cmd_analysis_tool(book.wbc, dao, specs, tool_consolidate_engine));
 }
@@ -71,6 +72,20 @@ TEST(Consolidate, CombinesByPlaceAndByLabels)
         EXPECT_EQ(snapshot(book.wb), before) << text;
         command_redo(book.wbc);
         EXPECT_EQ(snapshot(book.wb), after) << text;
+    }
+}
+
+TEST(Consolidate, SumsLookLikeWhatTheyAddUp)
+{
+    for (const bool put_formulas : {true, false}) {
+        TestBook book("a | $1.50 | 20:00 | 7\nb | $2.00 | 1:00 | 8\na | $3.00 | 6:00 | 9");
+        auto specs = std::make_shared<QdlConsolidate>();
+        specs->src = ranges(book, "A1:D3");
+        specs->left_labels = true;
+        ASSERT_FALSE(run(book, specs, "H1", put_formulas));
+        EXPECT_EQ(cell_get_rendered_text(book.cell("H1")), "$4.50");
+        EXPECT_EQ(cell_get_rendered_text(book.cell("I1")), "26:00");
+        EXPECT_EQ(cell_get_rendered_text(book.cell("J1")), "16");
     }
 }
 
