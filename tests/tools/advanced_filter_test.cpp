@@ -3,6 +3,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
+#include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "support/open_dialog.h"
 #include "tools/advanced_filter.h"
@@ -62,6 +63,14 @@ TEST_F(AdvancedFilter, CopiesTheRecordsThatMeetAnAlternative)
     command_undo(book.wbc);
     EXPECT_EQ(filter("D1:E3", DAO_RANGE, true), FILTER_DONE);
     EXPECT_EQ(column("H"), "who Ada Bea Dee   ");
+}
+
+TEST_F(AdvancedFilter, RowsOfANewSheetFitTheirTexts)
+{
+    cell_set_value(book.cell("A3"), value_new_string("Bea\nof\nBath"));
+    EXPECT_EQ(filter("D1:D2", DAO_NEW_SHEET), FILTER_DONE);
+    const Sheet *copy = workbook_sheet_by_index(book.wb, workbook_sheet_count(book.wb) - 1);
+    EXPECT_GT(sheet_row_get_info(copy, 1)->size_pixels, 2 * sheet_row_get_info(copy, 2)->size_pixels);
 }
 
 TEST_F(AdvancedFilter, HidesTheOthersUntilAllAreShown)

@@ -5,6 +5,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/sheet.h"
@@ -114,6 +115,7 @@ Outcome CmdAnalysis_Tool::write_output(WorkbookControl *wbc)
         return Outcome::REFUSED;
     }
     dao_autofit_columns(&output);
+    rows_height_update(output.sheet, &area, false);
     output_changed(output.sheet, wbc);
     return Outcome::DONE;
 }
