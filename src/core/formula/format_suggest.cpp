@@ -123,6 +123,10 @@ static Quantity suggest_leaf(const QdlExpr *expr, const EvalPos *epos, int depth
                                                        : written_number(expr->constant);
     case QDL_EXPR_OP_CELLREF:
         return suggest_cell(expr, epos);
+    case QDL_EXPR_OP_NAME: // it looks like the cells that it names
+        if (const OwnedValue cells(qdl_expr_get_range(expr)); cells)
+            return suggest_range(cells.get(), epos);
+        return result;
     case QDL_EXPR_OP_PERCENTAGE:
         result.kind = QuantityKind::PERCENTAGE;
         return result;

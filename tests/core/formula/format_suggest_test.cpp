@@ -1,6 +1,8 @@
 #include "core/formula/eval_pos.h"
 #include "core/formula/format_suggest.h"
 #include "core/formula/function.h"
+#include "core/formula/name.h"
+#include "core/formula/parser.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/sheet_style.h"
 #include "support/test_book.h"
@@ -141,7 +143,14 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A14-A13", "0.4375"},
         {"(A12+A13)/2", "12/30/2026"},
         {"sum(A12:A13)", "92772"},
+        {"sum(prices)", "$112.50"},
+        {"A2/fee", "1"},
+        {"fee*2", "$25.00"},
     };
+    ParsePos pos;
+    parse_pos_init(&pos, book.wb, nullptr, 0, 0);
+    expr_name_add(&pos, "prices", qdl_expr_parse_str_simple("Sheet1!$A$1:$A$2", &pos), nullptr, true);
+    expr_name_add(&pos, "fee", qdl_expr_parse_str_simple("Sheet1!$A$2", &pos), nullptr, true);
     for (const auto &c : cases) {
         book.type("B1", (std::string("=") + c.formula).c_str());
         EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), c.shown) << c.formula;
