@@ -27,15 +27,30 @@ static Quantity written_number(const Value *value)
     return result;
 }
 
-static Quantity suggest_cell(const QdlExpr *expr, const EvalPos *epos)
+static const Cell *referenced_cell(const QdlExpr *expr, const EvalPos *epos) // or null
 {
     const Sheet *sheet = expr->ref.sheet ? expr->ref.sheet : epos->sheet;
     if (!sheet)
-        return {};
+        return nullptr;
     CellPos pos;
     cellref_get_abs_pos(&expr->ref, &epos->eval, &pos);
-    const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
+    return sheet_cell_get(sheet, pos.col, pos.row);
+}
+
+static Quantity suggest_cell(const QdlExpr *expr, const EvalPos *epos)
+{
+    const Cell *cell = referenced_cell(expr, epos);
     return cell ? quantity_of(cell_get_format(cell), cell->value) : Quantity();
+}
+
+// "=A2-A1" in the first row of a list: it is meant for the rows below, where two alike are subtracted.
+static bool subtracts_heading_above(const QdlExpr *expr, const EvalPos *epos)
+{
+    if (expr->oper != QDL_EXPR_OP_SUB || expr->binary.left->oper != QDL_EXPR_OP_CELLREF ||
+        expr->binary.right->oper != QDL_EXPR_OP_CELLREF)
+        return false;
+    const Cell *left = referenced_cell(expr->binary.left, epos), *right = referenced_cell(expr->binary.right, epos);
+    return left && right && left->pos.col == right->pos.col && right->value && right->value->type == VALUE_STRING;
 }
 
 static Quantity suggest_range(const Value *range, const EvalPos *epos)
@@ -163,7 +178,9 @@ static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth)
         result = spine.back()->oper == QDL_EXPR_OP_UNARY_NEG
                      ? quantity_result(QuantityOperation::SUBTRACT, {}, result)
                      : quantity_result(operation_of(spine.back()->oper), result,
-                                       suggest(spine.back()->binary.right, epos, depth + 1));
+                                       subtracts_heading_above(spine.back(), epos)
+                                           ? result
+                                           : suggest(spine.back()->binary.right, epos, depth + 1));
     return result;
 }
 

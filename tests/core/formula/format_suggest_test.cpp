@@ -1,3 +1,4 @@
+#include "core/command/cmd_fill.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/format_suggest.h"
 #include "core/formula/function.h"
@@ -166,4 +167,21 @@ TEST(FormatSuggestion, KeepsDecimalsDownAColumn)
         book.type(place, text);
     EXPECT_EQ(cell_get_rendered_text(book.cell("B2")), "$87.50");
     EXPECT_EQ(cell_get_rendered_text(book.cell("B3")), "$83.33");
+}
+
+// The first row's difference reads the heading. It is filled down, and tells days there.
+TEST(FormatSuggestion, SeesTheHeadingAboveAList)
+{
+    TestBook book("Day | | Price");
+    for (const auto &[place, text] : {std::pair("A2", "5/3/2027"),
+                                      {"A3", "5/15/2027"},
+                                      {"C2", "$4.50"},
+                                      {"C3", "$6.00"},
+                                      {"B2", "=A2-A1"},
+                                      {"D2", "=C2-C1"}})
+        book.type(place, text);
+    for (const int col : {1, 3})
+        (void)cmd_autofill(book.wbc, book.sheet(), false, col, 1, 1, 1, col, 2, false);
+    EXPECT_EQ(cell_get_rendered_text(book.cell("B3")), "12");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("D3")), "$1.50");
 }
