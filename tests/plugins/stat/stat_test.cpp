@@ -1,4 +1,6 @@
 #include "base/text.h"
+#include "core/command/cmd_insert_delete.h"
+#include "core/command/command.h"
 #include "core/formula/eval.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
@@ -126,7 +128,7 @@ TEST_F(Statistics, ComputesTheExamplesOfTheHelp)
 
 TEST_F(Statistics, SubtotalsFollowFilters)
 {
-    const TestBook book("n | =SUBTOTAL(9,A2:A4)&\" \"&SUBTOTAL(9,A2,A3)\n1\n2\n4");
+    TestBook book("n | =SUBTOTAL(9,A2:A4)&\" \"&SUBTOTAL(9,A2,A3)\n1\n2\n4");
     const Range table = {{0, 0}, {0, 3}};
     QdlFilter *filter = qdl_filter_new(book.sheet(), &table);
     const auto subtotal = [&] { return workbook_recalc(book.wb), book.value("B1"); };
@@ -136,6 +138,16 @@ TEST_F(Statistics, SubtotalsFollowFilters)
     qdl_filter_remove(filter);
     qdl_filter_free(filter);
     EXPECT_EQ(subtotal(), "7 3");
+
+    const Range list = {{0, 0}, {2, 3}};
+    book.type("C2", "1");
+    qdl_filter_set_condition(qdl_filter_new(book.sheet(), &list), 2,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
+    EXPECT_EQ(subtotal(), "1 1");
+    (void)cmd_delete_cols(book.wbc, book.sheet(), 2, 1); // and with it the condition
+    EXPECT_EQ(subtotal(), "7 3");
+    command_undo(book.wbc);
+    EXPECT_EQ(subtotal(), "1 1");
 }
 
 TEST_F(Statistics, SubtotalsLookLikeWhatTheyStandFor)
