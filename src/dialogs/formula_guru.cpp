@@ -241,7 +241,9 @@ void FormulaGuru::compact_toggled()
     set_shown("dialog-action_area2", !compact);
     gtk_tree_view_set_headers_visible(view, !compact);
     gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(widget("scrolled")), compact ? 50 : 180);
-    gtk_window_resize(window(), width, compact ? 1 : height);     // no smaller than what is in it
+    int needed;
+    gtk_widget_get_preferred_height_for_width(GTK_WIDGET(window()), width, nullptr, &needed);
+    gtk_window_resize(window(), width, compact ? needed : height);
     if (const CallNode *node = selected(); node && !node->func) { // cells that are picked go on into it
         step = 0;
         going_on = Timer::idle(go_on, this); // when the list has its new size

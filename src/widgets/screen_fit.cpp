@@ -324,7 +324,7 @@ static void contents_changed(GtkWidget *scrolled)
         return;
     int height;
     gtk_window_get_size(GTK_WINDOW(window), nullptr, &height);
-    if (height + hidden <= fit->wanted.height)
+    if (height == fit->given.height && height + hidden <= fit->wanted.height) // there was no room for all of it
         return;
     fit->wanted.height = height + hidden;
     fit->given.height = height;

@@ -578,5 +578,10 @@ TEST(Dialogs, WhoseContentsScrollGrowWithThem)
     const int before = height();
     gtk_widget_set_size_request(tall, 100, tallest - 44);
     EXPECT_TRUE(hands.wait_for([&] { return height() == before + 20; })) << height() - before;
+
+    gtk_window_resize(GTK_WINDOW(dialog), 200, before / 2); // by its own button
+    EXPECT_TRUE(hands.wait_for([&] { return height() == before / 2; }));
+    gtk_widget_set_size_request(tall, 100, tallest - 40);
+    EXPECT_TRUE(hands.wait_for([&] { return height() == before + 24; })) << height() - before;
     gtk_widget_destroy(dialog);
 }
