@@ -49,7 +49,7 @@ struct Scrolling {
 
 static const char scrolls[] = "scrolls"; // on what does so since it was shown
 
-static constexpr int BAR_GAP = 6;
+static constexpr int BAR_GAP = 6, MESSAGE_HEIGHT = 64;
 
 static int bar_width()
 {
@@ -297,8 +297,11 @@ static void fit_again(GtkWindow *dialog, const Fit &before)
         fit_chooser_to(window, room);
     dialog_fit_screen(dialog);
     GtkRequisition least;
-    for (const GtkPolicyType sideways : {GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC}) {
-        Scrolling scrolling = {sideways, wanted.height > room.height - above};
+    const int hidden = wanted.height - (room.height - above);
+    // Where there is no width for the bar, the last line may hide while a message is there.
+    for (Scrolling scrolling : {Scrolling{GTK_POLICY_NEVER, hidden > 0},
+                                {GTK_POLICY_NEVER, hidden > MESSAGE_HEIGHT},
+                                {GTK_POLICY_AUTOMATIC, hidden > 0}}) {
         change_bars(window, &scrolling);
         gtk_widget_get_preferred_size(window, &least, nullptr);
         if (least.width + beside <= room.width)
@@ -391,15 +394,14 @@ void dialog_fit_screen(GtkWindow *dialog)
         return least_width <= screen.width && least_height + message_height <= room.height;
     };
     // The list of files scrolls by itself, and start_toolkit has seen to the rest.
-    if (constexpr int message_height = 64;
-        GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(message_height)) {
+    if (GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(MESSAGE_HEIGHT)) {
         const bool shows_bar = !has_room(0);
         const bool is_too_wide = least_width + (shows_bar ? bar_width() : 0) > screen.width;
         Scrolling scrolling = {is_too_wide ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, shows_bar};
         move_contents(dialog, [&](GtkWidget *area) {
             gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
             gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
-            if (!has_room(message_height))
+            if (!has_room(MESSAGE_HEIGHT))
                 let_scroll(GTK_BOX(area), scrolling);
         });
     }
