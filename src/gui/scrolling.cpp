@@ -1,9 +1,11 @@
 #include "gui/scrolling.h"
 
 #include "core/prefs/prefs.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/colrow.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/find_boundary.h"
+#include "core/sheet/sheet_object.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/application.h"
 #include "core/workbook/frozen_panes.h"
@@ -68,6 +70,18 @@ void qdl_canvas_set_top_row(QdlCanvas *gcanvas, int row)
     qdl_canvas_set_origin(gcanvas, gcanvas->top_left.col, row, false);
 }
 
+// The first column or row of the page at whose far edge the target stands, whole if it fits.
+static int first_before(const QdlCanvas *gcanvas, bool is_cols, int target)
+{
+    GtkWidget *widget = GTK_WIDGET(const_cast<QdlCanvas *>(gcanvas));
+    int room = is_cols ? gtk_widget_get_allocated_width(widget) : gtk_widget_get_allocated_height(widget);
+    const auto size = [&](int index) { return scg_colrow_distance_get(gcanvas->scg, is_cols, index, index + 1); };
+    room -= size(target);
+    while (target > 0 && room > 0 && (room -= size(target - 1)) >= 0)
+        --target;
+    return target;
+}
+
 // The first column or row with which the target is seen. What lies beyond the edge comes to stand there, whole if it fits.
 static int first_with(const QdlCanvas *gcanvas, bool is_cols, int target)
 {
@@ -76,15 +90,7 @@ static int first_with(const QdlCanvas *gcanvas, bool is_cols, int target)
         return target;
     if (target <= (is_cols ? gcanvas->last_whole.col : gcanvas->last_whole.row))
         return first;
-    GtkWidget *widget = GTK_WIDGET(const_cast<QdlCanvas *>(gcanvas));
-    int room = is_cols ? gtk_widget_get_allocated_width(widget) : gtk_widget_get_allocated_height(widget);
-    const auto size = [&](int index) { return scg_colrow_distance_get(gcanvas->scg, is_cols, index, index + 1); };
-    if (size(target) >= room)
-        return target;
-    int index = target;
-    while (index > 0 && (room -= size(index)) >= 0)
-        --index;
-    return index + 1;
+    return first_before(gcanvas, is_cols, target);
 }
 
 void qdl_canvas_make_cell_visible(QdlCanvas *gcanvas, int col, int row, bool force_scroll)
@@ -165,6 +171,39 @@ void scg_make_cell_visible(SheetControlGUI *scg, int col, int row, bool force_sc
     }
     if (corner)
         qdl_canvas_set_origin(corner, frozen.col, frozen.row, force_scroll);
+}
+
+// The last row of the page in which something is seen: cells, objects or the cursor.
+static int last_occupied_row(const SheetControlGUI *scg)
+{
+    const Sheet *sheet = scg->sheet;
+    const int first = scg->pane[0].gcanvas->top_left.row, last = scg->pane[0].gcanvas->last_whole.row;
+    int row = last;
+    const auto is_empty = [&](int row) {
+        const Range cells = {{0, row}, {SHEET_MAX_COLS - 1, row}};
+        return sheet_row_is_hidden(sheet, row) || sheet_is_region_empty(sheet, &cells);
+    };
+    while (row > first && is_empty(row))
+        --row;
+    if (const int cursor = scg->view->edit_pos.row; cursor <= last)
+        row = std::max(row, cursor);
+    for (const SheetObject *so : sheet->sheet_objects)
+        if (const Range &place = *sheet_object_get_range(so); place.start.row <= last && place.end.row >= first)
+            row = std::max(row, std::min(place.end.row, last));
+    return row;
+}
+
+void scg_fill_page(SheetControlGUI *scg)
+{
+    g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
+    if (!has_size(scg))
+        return;
+    const QdlCanvas *main = scg->pane[0].gcanvas;
+    int first = first_before(main, false, last_occupied_row(scg));
+    while (first < main->top_left.row && sheet_row_is_hidden(scg->sheet, first))
+        ++first;
+    if (first < main->top_left.row)
+        scg_set_top_row(scg, first);
 }
 
 // ---- The scrollbars

@@ -12,6 +12,7 @@ void scg_set_left_col(SheetControlGUI *scg, int col);
 void scg_set_top_row(SheetControlGUI *scg, int row);
 // Or as soon as the grid has its size. `couple_panes`: the panes are brought back beside each other.
 void scg_make_cell_visible(SheetControlGUI *scg, int col, int row, bool force_scroll, bool couple_panes);
+void scg_fill_page(SheetControlGUI *scg);
 void scg_scrollbar_config(SheetControlGUI *scg);
 // While the window is laid out: what a scrollbar asks for then is forgotten, and with it all that it asks for later.
 void scg_scrollbar_config_later(SheetControlGUI *scg);

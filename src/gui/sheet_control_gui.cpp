@@ -383,6 +383,7 @@ static void sheet_control_gui_fill(SheetControlGUIClass *klass)
     klass->make_cell_visible = [](SheetControl *sc, int col, int row, bool couple_panes) {
         scg_make_cell_visible(SHEET_CONTROL_GUI(sc), col, row, false, couple_panes);
     };
+    klass->fill_page = if_made<scg_fill_page>;
     klass->cursor_bound = if_made<[](SheetControlGUI *scg, const Range *r) {
         scg_each_pane(scg, [&](QdlPane *pane) { qdl_pane_cursor_bound_set(pane, r); });
     }>;

@@ -1,6 +1,7 @@
 #include "base/text.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_view.h"
@@ -154,6 +155,31 @@ TEST(Grid, FrozenCellsStayWhileTheRestScrolls)
     sheet_set_zoom_factor(grid.book.sheet(), 2, false, true);
     EXPECT_EQ(scg_pane(grid.scg, 2)->top_left_px.col, 128);
     sv_freeze_panes(grid.view, nullptr, nullptr);
+}
+
+// The headings stay in sight, so a filter is often chosen at the end of a long list.
+TEST(Grid, AFilterLeavesNoEmptyPageBelowTheRowsItShows)
+{
+    std::string text = "head";
+    for (int row = 2; row <= 60; ++row)
+        text += row == 10 || row == 30 || row == 58 ? "\nfew" : row % 2 ? "\nodd" : "\neven";
+    Grid grid(text.c_str());
+    grid.freeze("A1", "A2");
+    const Range list = {{0, 0}, {0, 59}};
+    QdlFilter *filter = qdl_filter_new(grid.book.sheet(), &list);
+    const auto first_with = [&](const char *value, int top_row) {
+        qdl_filter_set_condition(filter, 0, nullptr, true);
+        sheet_update(grid.book.sheet());
+        scg_set_top_row(grid.scg, top_row - 1);
+        qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string(value)),
+                                 true);
+        sheet_update(grid.book.sheet());
+        return grid.first();
+    };
+    EXPECT_EQ(first_with("few", 56), "A2");   // all three
+    EXPECT_EQ(first_with("odd", 56), "A51");  // as many as there is room for
+    EXPECT_EQ(first_with("even", 20), "A20"); // others follow
+    EXPECT_EQ(first_with("none", 56), "A2");
 }
 
 // A sheet's panes are made when it is first shown. What it was told before counts.

@@ -29,6 +29,7 @@ struct SheetControlClass : GObjectClass {
     void (*set_top_left)(SheetControl *sc, int col, int row);
     void (*compute_visible_region)(SheetControl *sc, bool full_recompute);
     void (*make_cell_visible)(SheetControl *sc, int col, int row, bool couple_panes);
+    void (*fill_page)(SheetControl *sc);
     void (*cursor_bound)(SheetControl *sc, const Range *r);
     void (*set_panes)(SheetControl *sc);
     void (*object_create_view)(SheetControl *sc, SheetObject *so);
@@ -57,6 +58,8 @@ void sc_mode_edit(SheetControl *sc);
 void sc_set_top_left(SheetControl *sc, int col, int row);
 void sc_compute_visible_region(SheetControl *sc, bool full_recompute);
 void sc_make_cell_visible(SheetControl *sc, int col, int row, bool couple_panes);
+// Rows above come into sight where the page would stay empty below its last cells. What was seen stays.
+void sc_fill_page(SheetControl *sc);
 void sc_cursor_bound(SheetControl *sc, const Range *r);
 void sc_set_panes(SheetControl *sc);
 void sc_object_create_view(SheetControl *sc, SheetObject *so);
