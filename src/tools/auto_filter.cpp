@@ -170,6 +170,7 @@ static void show_count(FilterDialog *dialog, const QdlFilterCondition *current)
     if (is_count)
         gtk_spin_button_set_value(GTK_SPIN_BUTTON(dialog->widget("item_count")), current->count);
     dialog->clicked<&FilterDialog::accept_count>("ok_button");
+    gtk_widget_grab_focus(dialog->widget("item_count")); // Enter in a combo would only open it
 }
 
 void dialog_auto_filter(WorkbookControlGUI *wbcg, QdlFilter *filter, int index, bool is_expr,

@@ -143,6 +143,15 @@ TEST_F(DialogTest, AFilterWritesDatesAsItsColumnDoes)
     EXPECT_TRUE(sheet_row_get_info(sheet, 2)->is_seen());
 }
 
+TEST_F(DialogTest, AFilterOfTheLargestBeginsWithTheirNumber)
+{
+    RealWindow window("n\n1\n5\n9");
+    const Range table = {{0, 0}, {0, 3}};
+    dialog_auto_filter(window.wbcg, qdl_filter_new(window.book.sheet(), &table), 0, false, nullptr);
+    const OpenDialog dialog(window, "autofilter");
+    EXPECT_TRUE(gtk_widget_is_focus(dialog["item_count"]));
+}
+
 TEST_F(DialogTest, AFilterHidesWhatTheConditionRefuses)
 {
     RealWindow window("n\n1\n5\n9");
