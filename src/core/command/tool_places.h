@@ -18,6 +18,7 @@
 #include "core/sheet/solver_param.h"
 #include "core/value/value.h"
 
+#include <algorithm>
 #include <string>
 
 struct ToolPlaces {
@@ -25,10 +26,11 @@ struct ToolPlaces {
         std::string name;
         CellPos first, last;
         std::vector<OwnedValue> values;
-        bool operator==(const ScenarioPlace &other) const // where it is
+        bool operator==(const ScenarioPlace &other) const // where it is, and for which of the cells it has values
         {
+            const auto is_there = [](const OwnedValue &value) { return bool(value); };
             return name == other.name && first == other.first && last == other.last &&
-                   values.size() == other.values.size();
+                   std::ranges::equal(values, other.values, {}, is_there, is_there);
         }
     };
     CellPos target = {-1, -1};

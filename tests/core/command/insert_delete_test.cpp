@@ -37,6 +37,15 @@ TEST(Undo, GivesDeletedCellsBackToScenariosAndTheSolver)
     command_undo(book.wbc);
     EXPECT_EQ(solver->target_cell, area("B2").start);
     EXPECT_EQ(best->range, area("A1:A2"));
+
+    Scenario *worst = scenario(book, "A1:B2");
+    worst->name = "Worst";
+    scenario_add(book.sheet(), worst);
+    cut(book, "D4");
+    paste(book, "B1"); // over one of the cells, at no end of the range
+    command_undo(book.wbc);
+    ASSERT_EQ(worst->changing_cells.size(), 4u);
+    EXPECT_TRUE(worst->changing_cells[1]);
 }
 
 TEST(Undo, TheRowsOnEveryPageFollowTheirCells)
