@@ -378,14 +378,14 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *move)
     return relocate(*move, &back);
 }
 
-// `undo`: of the move that broke them, or null. What is saved for a list in which the move stands, too, stays as it is: see
+// `home` and `partner`: in whose lists of commands the change stands. What is saved for such a list stays as it is: see
 // `comes_home`.
-static void repair(uint64_t change, const RelocationUndo *undo)
+static void repair(uint64_t change, const Workbook *home, const Workbook *partner)
 {
     const QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_REPAIR, .change = change};
     for (Dependent *dep : dependents_to_repair(change)) {
         const Workbook *wb = dep->sheet->workbook;
-        if (undo && dependent_type(dep) == DEPENDENT_SAVED_CELL && (wb == undo->home || wb == undo->partner))
+        if (dependent_type(dep) == DEPENDENT_SAVED_CELL && (wb == home || wb == partner))
             continue;
         const OwnedExpr whole(qdl_expr_rewrite(dep->expression, &request));
         if (!whole)
@@ -404,9 +404,9 @@ static void repair(uint64_t change, const RelocationUndo *undo)
     validations_repair(request);
 }
 
-void references_repair(uint64_t change)
+void references_repair(uint64_t change, const Workbook *home)
 {
-    repair(change, nullptr);
+    repair(change, home, home);
 }
 
 void dependents_unrelocate(OwnedRelocationUndo undo)
@@ -443,7 +443,7 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
         dependent_queue_recalc(dep);
     }
     for (; !undo->changes.empty(); undo->changes.pop_back())
-        repair(undo->changes.back(), undo.get());
+        repair(undo->changes.back(), undo->home, undo->partner);
 }
 
 void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy)

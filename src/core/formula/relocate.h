@@ -37,6 +37,6 @@ void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRe
 
 // References to a sheet that leaves its workbook break. The number under which they are repaired when it comes back.
 uint64_t sheet_readers_leave(Sheet *sheet);
-void references_repair(uint64_t change);
+void references_repair(uint64_t change, const Workbook *home); // that of the sheet
 void sheet_deps_destroy(Sheet *sheet);
 void workbook_deps_destroy(Workbook *wb);

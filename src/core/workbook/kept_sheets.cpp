@@ -56,7 +56,7 @@ public:
     explicit Away(Sheet *sheet);
     ~Away();
     void bring_back();
-    void repair_references() const { references_repair(change); }
+    void repair_references(const Workbook *home) const { references_repair(change, home); }
 
     size_t weight() const { return size; }
 
@@ -172,7 +172,7 @@ bool KeptSheets::bring_back()
     for (const auto &sheet : std::views::reverse(away))
         sheet->bring_back();
     for (; !away.empty(); away.pop_back()) // when all are there: they may refer to each other
-        away.back()->repair_references();
+        away.back()->repair_references(sheets.front()->workbook);
     return !sheets.empty();
 }
 

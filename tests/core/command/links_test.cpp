@@ -482,6 +482,21 @@ TEST(Links, OverSheetsAreCopiedWhileOneOfThemGoes)
     EXPECT_EQ(months.value("Sum!A2"), "0");
 }
 
+TEST(Links, OverSheetsAreRightInACopyThatComesBack)
+{
+    TestBook months("[Jan]\n1\n[Feb]\n2\n[Sum]\n=SUM(Jan:Feb!A1)");
+    SheetReorganisation change;
+    change.sheets.push_back({.place = 0, .is_deleted = true});
+    (void)cmd_reorganize_sheets(months.wbc, std::move(change));
+    (void)cmd_clone_sheet(months.wbc, months.sheet("Sum"));
+    const std::string done = snapshot(months.wb);
+    for (int i = 0; i < 2; ++i)
+        command_undo(months.wbc);
+    for (int i = 0; i < 2; ++i)
+        command_redo(months.wbc);
+    EXPECT_EQ(snapshot(months.wb), done);
+}
+
 TEST(Links, SumTheSheetsThatLieBetweenByNow)
 {
     TestBook months("[Jan]\n1\n[Feb]\n2\n[Mar]\n3"), year;
