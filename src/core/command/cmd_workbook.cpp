@@ -6,6 +6,7 @@
 #include "core/formula/name.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
+#include "core/sheet/kept_links.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/summary.h"
@@ -20,7 +21,7 @@ namespace
 struct CmdDefineName : QdlCommand {
     ParsePos pp;
     std::string name;
-    OwnedExpr expr; // to be installed; after the command ran, what it replaced, if anything
+    KeptExpr expr; // to be installed; after the command ran, what it replaced, if anything
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -31,12 +32,12 @@ Outcome CmdDefineName::redo(WorkbookControl *wbc)
 {
     if (QdlNamedExpr *nexpr = expr_name_defined(&pp, name.c_str())) {
         OwnedExpr old(qdl_expr_ref(nexpr->expr));
-        expr_name_set_expr(nexpr, expr.release());
-        expr = std::move(old);
+        expr_name_set_expr(nexpr, expr.take().release());
+        expr.keep(std::move(old), sheet, nexpr->pos.eval);
         return Outcome::DONE;
     }
     std::string error;
-    if (expr_name_add(&pp, name.c_str(), expr.release(), &error, true))
+    if (expr_name_add(&pp, name.c_str(), expr.take().release(), &error, true))
         return Outcome::DONE;
     qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), error);
     return Outcome::REFUSED;
@@ -48,11 +49,12 @@ Outcome CmdDefineName::undo(WorkbookControl *)
     QdlNamedExpr *nexpr = expr_name_defined(&pp, name.c_str());
     g_return_val_if_fail(nexpr != nullptr, Outcome::REFUSED);
     OwnedExpr current(qdl_expr_ref(nexpr->expr));
+    const CellPos seen_from = nexpr->pos.eval;
     if (expr)
-        expr_name_set_expr(nexpr, expr.release());
+        expr_name_set_expr(nexpr, expr.take().release());
     else
         expr_name_downgrade_to_placeholder(nexpr);
-    expr = std::move(current);
+    expr.keep(std::move(current), sheet, seen_from);
     return Outcome::DONE;
 }
 
@@ -78,7 +80,7 @@ Outcome cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *
     cmd->sheet = wb_control_cur_sheet(wbc);
     cmd->pp = *pp;
     cmd->name = name;
-    cmd->expr = std::move(owned);
+    cmd->expr.keep(std::move(owned), cmd->sheet, pp->eval);
     cmd->descriptor = text_printf(is_new ? _("Define Name %s") : _("Update Name %s"), name);
     return command_push_undo(wbc, std::move(cmd));
 }
@@ -88,7 +90,7 @@ namespace
 struct CmdRemoveName : QdlCommand {
     ParsePos pp; // its scope, and where its expression is seen from
     std::string name;
-    OwnedExpr expr;
+    KeptExpr expr;
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -108,14 +110,14 @@ Outcome CmdRemoveName::redo(WorkbookControl *)
 {
     QdlNamedExpr *nexpr = expr_name_defined(&pp, name.c_str());
     g_return_val_if_fail(nexpr != nullptr, Outcome::REFUSED);
-    expr.reset(qdl_expr_ref(nexpr->expr));
+    expr.keep(OwnedExpr(qdl_expr_ref(nexpr->expr)), sheet, pp.eval);
     expr_name_downgrade_to_placeholder(nexpr);
     return Outcome::DONE;
 }
 
 Outcome CmdRemoveName::undo(WorkbookControl *)
 {
-    return done_if(expr_name_add(&pp, name.c_str(), expr.release(), nullptr, true));
+    return done_if(expr_name_add(&pp, name.c_str(), expr.take().release(), nullptr, true));
 }
 
 Outcome cmd_remove_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr)

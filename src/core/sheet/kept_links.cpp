@@ -56,3 +56,22 @@ void KeptLinks::restore() const
         dependent_queue_recalc(&cell->base);
     }
 }
+
+void KeptExpr::keep(OwnedExpr expr, Sheet *sheet, const CellPos &seen_from)
+{
+    copy.reset(cell_new());
+    copy->pos = seen_from;
+    copy->base.expression = expr.release();
+    cell_copy_follow(copy.get(), sheet, DEPENDENT_SAVED_CELL);
+    if (!(copy->base.flags & DEPENDENT_GOES_INTERBOOK)) // its own workbook comes back to where it was
+        dependent_unlink(&copy->base);
+}
+
+OwnedExpr KeptExpr::take()
+{
+    if (!copy)
+        return nullptr;
+    OwnedExpr expr(qdl_expr_ref(copy->base.expression));
+    copy.reset();
+    return expr;
+}

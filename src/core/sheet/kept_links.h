@@ -30,3 +30,14 @@ private:
     };
     std::vector<Link> links;
 };
+
+// The same for an expression that stands in no cell, such as that of a name.
+class KeptExpr {
+public:
+    void keep(OwnedExpr expr, Sheet *sheet, const CellPos &seen_from); // of the workbook that it belongs to
+    OwnedExpr take();                                                  // null when there is none
+    explicit operator bool() const { return bool(copy); }
+
+private:
+    Owned<Cell, cell_destroy> copy; // which holds it
+};

@@ -5,6 +5,7 @@
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"
+#include "core/command/cmd_workbook.h"
 #include "core/command/command.h"
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"
@@ -449,6 +450,28 @@ TEST(Links, FindTheirCellsWhenBothMovesAreRedone)
         command_redo(other.wbc);
         command_redo(target.wbc);
         EXPECT_EQ(snapshot(target.wb), after);
+    }
+}
+
+// Whether the name goes and comes back, or gets another meaning and its own one again.
+TEST(Links, OfNamesFollowWhileTheNameIsGone)
+{
+    for (const bool goes : {true, false}) {
+        TestBook prices("1\n2\n3\n4\n5"), orders("7");
+        const ParsePos scope = {{0, 0}, nullptr, orders.wb};
+        const Range read = area("A2:A4");
+        expr_name_add(&scope, "all", qdl_expr_new_constant(value_new_cellrange_r(prices.sheet(), &read)), nullptr,
+                      true);
+        orders.type("B1", "=SUM(all)");
+        if (goes)
+            (void)cmd_remove_name(orders.wbc, expr_name_defined(&scope, "all"));
+        else
+            (void)cmd_define_name(orders.wbc, "all", &scope, qdl_expr_new_constant(value_new_int(8)));
+        (void)cmd_delete_rows(prices.wbc, prices.sheet(), 2, 1);
+        command_undo(orders.wbc);
+        EXPECT_EQ(orders.value("B1"), "6");
+        command_undo(prices.wbc);
+        EXPECT_EQ(orders.value("B1"), "9");
     }
 }
 
