@@ -4,11 +4,14 @@
 #include "core/command/cmd_chart.h"
 #include "core/formula/parser.h"
 #include "core/io/cmd_context.h"
+#include "core/workbook/workbook.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/chart_data.h"
 #include "objects/graph_object.h"
 #include "objects/plot_selection.h"
 #include "widgets/fields.h"
+
+#include <algorithm>
 
 // ---- The fields in which data is picked
 
@@ -192,6 +195,29 @@ void chart_data_allocator_fill(OvgDataAllocatorIface *iface)
 
 // ---- The guru
 
+namespace
+{
+// The cells that an open guru reads. Another window may move them meanwhile, or delete their sheet, with which the guru ends.
+struct GuruCells {
+    GuruCells(GtkWidget *guru, Sheet *sheet) : guru(guru), sheet(sheet), data(ovg_guru_get_graph(guru), sheet)
+    {
+        // Commands that take sheets away tell of the new order alone.
+        for (const char *signal : {"sheet_deleted", "sheet_order_changed"})
+            watch.emplace_back(sheet->workbook, signal, G_CALLBACK(sheets_changed), this);
+    }
+    static void sheets_changed(Workbook *wb, GuruCells *self)
+    {
+        if (std::ranges::find(wb->sheets, self->sheet) == wb->sheets.end())
+            gtk_widget_destroy(self->guru); // and this record with it
+    }
+
+    GtkWidget *guru;
+    Sheet *sheet;
+    AttachedGraph data;
+    std::vector<Connection> watch;
+};
+} // namespace
+
 static void guru_closed(GtkWidget *, WorkbookControlGUI *wbcg)
 {
     wbcg_edit_detach_guru(wbcg);
@@ -209,9 +235,8 @@ void sheet_object_graph_guru(WorkbookControlGUI *wbcg, OvgGraph *graph, std::fun
     if (!guru)
         return;
     wbcg_edit_attach_guru(wbcg, guru);
-    // Another window may move the cells meanwhile.
-    auto *data = new AttachedGraph(ovg_guru_get_graph(guru), wbcg_cur_sheet(wbcg));
-    g_signal_connect_data(guru, "destroy", G_CALLBACK(+[](GtkWidget *, AttachedGraph *data) { delete data; }), data,
+    auto *cells = new GuruCells(guru, wbcg_cur_sheet(wbcg));
+    g_signal_connect_data(guru, "destroy", G_CALLBACK(+[](GtkWidget *, GuruCells *cells) { delete cells; }), cells,
                           nullptr, GConnectFlags(0));
     ovg_guru_guard(guru);
     g_signal_connect(guru, "destroy", G_CALLBACK(guru_closed), wbcg);

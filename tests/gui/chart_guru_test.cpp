@@ -5,6 +5,8 @@
 #include "charts/chart.h"
 #include "charts/series.h"
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_sheet.h"
+#include "gui/cell_editing.h"
 #include "gui/closing.h"
 #include "gui/grid_objects.h"
 #include "objects/graph_object.h"
@@ -206,4 +208,15 @@ TEST_F(ChartGuru, FollowsCellsThatMoveMeanwhile)
     insert_row();
     OpenDialog("GraphGuru").press("button_ok");
     EXPECT_EQ(series(), "North Sheet1!$A$5:$A$7 Sheet1!$B$5:$B$7 Sheet1!$C$5:$C$7");
+}
+
+TEST_F(ChartGuru, EndsWithItsSheet)
+{
+    (void)workbook_sheet_add(window.book.wb, nullptr, false);
+    SheetReorganisation change;
+    change.sheets.push_back({.place = 0, .is_deleted = true});
+    (void)cmd_reorganize_sheets(window.wbcg, std::move(change)); // in another window
+    window.settle();
+    EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
+    EXPECT_FALSE(result);
 }
