@@ -23,6 +23,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace
 {
@@ -152,6 +153,16 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
+// The other workbook may have forgotten this command, or have been opened anew. What it has lost since stays away.
+static void forget_lost(ObjectPlaces &before, const ObjectPlaces &after, const Sheet *sheet)
+{
+    std::unordered_set<const SheetObject *> lost;
+    for (const ObjectPlace &place : after)
+        if (place.so->sheet != sheet)
+            lost.insert(place.so.get());
+    std::erase_if(before, [&](const ObjectPlace &place) { return lost.contains(place.so.get()); });
+}
+
 Outcome CmdPasteCut::undo(WorkbookControl *wbc)
 {
     const Range destination = destination_of(info);
@@ -165,6 +176,8 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
                                            workbook_get_basename(info.origin_sheet->workbook)));
         return Outcome::REFUSED;
     }
+    if (other_sheet && has_origin)
+        forget_lost(origin_objects.before, origin_objects.after, info.origin_sheet);
     const ToolPlaces tools_now = tool_places(info.target_sheet);
     const QdlExprRelocateInfo reverse = {.origin = destination,
                                          .origin_sheet = info.target_sheet,

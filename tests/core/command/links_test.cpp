@@ -434,6 +434,20 @@ TEST(Links, FindCellsAgainThatCameInAndWentMeanwhile)
     EXPECT_EQ(orders.value("A1"), "4");
 }
 
+TEST(Undo, LeavesAloneWhatTheOtherWorkbookHasLostSince)
+{
+    TestBook prices("5 | 6"), orders;
+    comment(prices, "B1", "old");
+    cut(prices, "A1");
+    paste(orders, "A1");
+    workbook_forget_commands(prices.wb, true); // as when it is opened anew
+    comment(prices, "B1", "");
+    workbook_forget_commands(prices.wb, true);
+    command_undo(orders.wbc);
+    EXPECT_EQ(prices.value("A1"), "5");
+    EXPECT_TRUE(prices.sheet()->sheet_objects.empty());
+}
+
 TEST(Links, FindTheirCellsWhenBothMovesAreRedone)
 {
     for (const bool is_together : {false, true}) {
