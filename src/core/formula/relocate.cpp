@@ -325,6 +325,8 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &move, const QdlEx
     OwnedRelocationUndo undo(new RelocationUndo);
     undo->home = (move.is_return ? move.origin_sheet : move.target_sheet)->workbook;
     undo->partner = (move.is_return ? move.target_sheet : move.origin_sheet)->workbook;
+    if (move.arriving_from)
+        undo->partner = move.arriving_from;
     undo->expressions.reserve(dependents.size());
     BrokenReferences theirs = {.change = ++latest_change, .back = back}, *broken = back ? &theirs : nullptr;
     Followers followers(move, broken, *undo);

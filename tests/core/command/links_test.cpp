@@ -534,6 +534,22 @@ TEST(Links, OverSheetsAreRightInACopyThatComesBack)
     EXPECT_EQ(snapshot(months.wb), done);
 }
 
+TEST(Links, ToCellsThatWereOverwrittenStayBrokenInACopyThatComesBack)
+{
+    TestBook prices("5"), orders("7");
+    orders.type("B1", ("=" + link_to(prices, "Sheet1!A1")).c_str());
+    cut(orders, "A1");
+    paste(prices, "A1");
+    (void)cmd_clone_sheet(orders.wbc, orders.sheet());
+    const std::string done = snapshot(orders.wb);
+    for (int i = 0; i < 2; ++i)
+        command_undo(orders.wbc);
+    EXPECT_EQ(orders.value("B1"), "5");
+    for (int i = 0; i < 2; ++i)
+        command_redo(orders.wbc);
+    EXPECT_EQ(snapshot(orders.wb), done);
+}
+
 TEST(Links, SumTheSheetsThatLieBetweenByNow)
 {
     TestBook months("[Jan]\n1\n[Feb]\n2\n[Mar]\n3"), year;
