@@ -7,6 +7,7 @@
 #include "core/file/xml_workbook.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/workbook.h"
+#include "office/uri.h"
 
 #include <glib/gi18n-lib.h>
 #include <libxml/parserInternals.h>
@@ -262,7 +263,8 @@ void quadrel_xml_write_workbook(QdlFileSaver *, IOContext *ioc, const WorkbookVi
     const OwnedDocument document(xmlNewDoc(reinterpret_cast<const xmlChar *>("1.0")));
     const OwnedXmlContext ctxt(xml_parse_ctx_new(document.get(), nullptr, const_cast<WorkbookView *>(wbv)));
     ctxt->io = ioc;
-    xmlNode *root = xml_workbook_write(ctxt.get());
+    const char *name = gsf_output_name(output);
+    xmlNode *root = xml_workbook_write(ctxt.get(), name ? ov_shell_arg_to_uri(name) : std::nullopt);
     xmlDocSetRootElement(document.get(), root);
 
     bool written = true;

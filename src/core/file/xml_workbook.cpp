@@ -169,8 +169,10 @@ static xmlNode *new_root(XmlParseContext *ctxt)
     return root;
 }
 
-xmlNode *xml_workbook_write(XmlParseContext *ctxt)
+xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::string> &place)
 {
+    bool has_links = false;
+    ctxt->conventions->names_workbooks = &has_links;
     const Workbook *wb = ctxt->workbook;
     const WorkbookView *wbv = ctxt->workbook_view;
     xmlNode *root = new_root(ctxt);
@@ -206,6 +208,9 @@ xmlNode *xml_workbook_write(XmlParseContext *ctxt)
     xml_node_set_bool(calculation, "EnableIteration", wb->iteration.enabled);
     xml_node_set_int(calculation, "MaxIterations", wb->iteration.max_number);
     xml_node_set_double(calculation, "IterationTolerance", wb->iteration.tolerance, 15);
+    ctxt->conventions->names_workbooks = nullptr;
+    if (has_links && place)
+        xml_node_set_cstr(root, "Place", place->c_str());
     return root;
 }
 
@@ -294,6 +299,7 @@ void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root)
     Workbook *wb = ctxt->workbook;
     WorkbookView *wbv = ctxt->workbook_view;
     read_summary(ctxt, root);
+    wb->place_when_saved = xml_node_get_cstr(root, "Place").value_or("");
     if (const auto convention = xml_child_text(root, "DateConvention"); convention && atoi(convention->c_str()) == 1904)
         workbook_set_1904(wb, true);
     if (const xmlNode *geometry = e_xml_get_child_by_name(root, "Geometry"))

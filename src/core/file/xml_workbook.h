@@ -9,7 +9,8 @@ struct QdlNamedExprCollection;
 // From 9, the newest, down to 0; XML_VERSION_UNKNOWN for another document.
 int xml_workbook_version(xmlNode *root);
 
-xmlNode *xml_workbook_write(XmlParseContext *ctxt); // of the context's view; the root
+// Of the context's view; the root. `place` is the URI of the file, as far as it has one: whoever links to other workbooks keeps it.
+xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::string> &place);
 // Into the context's workbook, which has no sheet yet.
 void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root);
 

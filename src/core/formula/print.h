@@ -10,6 +10,8 @@ void qdl_expr_conventions_free(QdlExprConventions *convs);
 void parse_util_init();
 void parse_util_shutdown();
 
+// "[uri]", in front of what lies in another workbook.
+void append_workbook(std::string &out, const char *uri, const QdlExprConventions *convs);
 // The text as seen from a position.
 std::string qdl_expr_as_string(const QdlExpr *expr, const ParsePos *pp, const QdlExprConventions *convs);
 void qdl_expr_as_gstring(std::string &target, const QdlExpr *expr, const ParsePos *pp, const QdlExprConventions *convs);

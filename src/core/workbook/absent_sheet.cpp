@@ -75,9 +75,31 @@ static std::string_view folder_of(std::string_view uri)
     return uri.substr(0, uri.rfind('/') + 1);
 }
 
+static bool has_file(const std::string &uri)
+{
+    return !ov_file_stamp(uri.c_str()).empty();
+}
+
+// What a file names by its place at that time. A workbook that lay beside it then is the one that lies there now: folders are
+// moved, and copied for the next year. Older files don't say where they lay: if their workbook is gone, it has moved, too.
+static const std::string &present_place(const std::string &named, const Workbook *reader)
+{
+    const auto [place, is_new] = reader->linked_places.try_emplace(named, named);
+    if (!is_new || !reader->uri || !ov_filename_from_uri(named.c_str()))
+        return place->second;
+    const std::string_view folder = folder_of(named);
+    const std::string beside = std::string(folder_of(*reader->uri)) + named.substr(folder.size());
+    if (beside != named && (beside == *reader->uri || has_file(beside)) &&
+        (reader->place_when_saved.empty() ? !has_file(named) : folder == folder_of(reader->place_when_saved)))
+        place->second = beside;
+    return place->second;
+}
+
 std::string linked_workbook_uri(const std::string &name, const Workbook *reader)
 {
-    if (workbook_is_being_read(reader) || name.find("://") != name.npos || qdl_app_workbook_get_by_name(name.c_str()))
+    if (workbook_is_being_read(reader))
+        return present_place(name, reader);
+    if (name.find("://") != name.npos || qdl_app_workbook_get_by_name(name.c_str()))
         return name;
     const std::string wanted = text_casefold(name);
     for (const bool with_ending : {true, false}) {
@@ -97,22 +119,9 @@ std::string linked_workbook_uri(const std::string &name, const Workbook *reader)
     return name;
 }
 
-// Whether a file that refers to this place may have moved away from there together with the other one: nothing is left there.
-static bool has_moved_beside(const char *uri, const Workbook *open, const Workbook *reader)
-{
-    const std::string_view now = *open->uri, before = uri;
-    return folder_of(now) == folder_of(*reader->uri) &&
-           now.substr(folder_of(now).size()) == before.substr(folder_of(before).size()) && ov_filename_from_uri(uri) &&
-           ov_file_stamp(uri).empty();
-}
-
 static Workbook *open_workbook(const char *uri, const Workbook *reader)
 {
     Workbook *wb = qdl_app_workbook_get_by_name(uri);
-    if (!wb && workbook_is_being_read(reader) && reader->uri)
-        for (Workbook *other : qdl_app_workbook_list())
-            if (other != reader && other->uri && !other->file_stamp.empty() && has_moved_beside(uri, other, reader))
-                wb = other;
     // The place of a new workbook is no more than a proposal: no file can mean that one.
     const bool is_new = wb && wb->file_stamp.empty() && !workbook_is_being_read(wb);
     return is_new && workbook_is_being_read(reader) ? nullptr : wb;
@@ -284,35 +293,11 @@ static void find_names(const Sheet *absent, Sheet *sheet, Workbook *wb)
             expr_name_wait(nexpr, sheet, wb);
 }
 
-// Whoever waits for a file that has moved here together with another one that is open.
-static void find_moved(Workbook *wb)
-{
-    const auto is_meant = [&](const std::string &uri) {
-        return uri != *wb->uri && std::ranges::any_of(qdl_app_workbook_list(), [&](const Workbook *other) {
-                   return other != wb && other->uri && has_moved_beside(uri.c_str(), wb, other);
-               });
-    };
-    std::vector<Sheet *> waiting; // which are entered while others are found
-    for (const auto &[absent, uri] : uris)
-        if (is_meant(uri))
-            waiting.push_back(const_cast<Sheet *>(absent));
-    for (Sheet *absent : waiting) {
-        const bool is_workbook = absent->name_unquoted.empty();
-        Sheet *sheet = is_workbook ? nullptr : workbook_sheet_by_name(wb, absent->name_unquoted.c_str());
-        if (sheet)
-            move_readers(absent, sheet);
-        if (sheet || is_workbook)
-            find_names(absent, sheet, wb);
-    }
-}
-
 void workbook_links_follow(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     if (!wb->uri)
         return;
-    if (!ov_file_stamp(wb->uri->c_str()).empty()) // it has a file
-        find_moved(wb);
     if (const Sheet *home = find(wb->uri->c_str(), ""))
         find_names(home, nullptr, wb);
     for (Sheet *sheet : wb->sheets)

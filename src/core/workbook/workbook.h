@@ -47,7 +47,9 @@ struct WorkbookFields {
     bool modified = false;
     bool is_placeholder = false;
     std::optional<std::string> uri, basename;
-    std::string file_stamp; // of its file when it was last read or written here; empty when there is none
+    std::string file_stamp;       // of its file when it was last read or written here; empty when there is none
+    std::string place_when_saved; // of the file that is being read, if it says so
+    mutable std::unordered_map<std::string, std::string> linked_places; // the present one for each that this file names
     SaverFormatLevel file_format_level = FILE_FL_NEW;
     QdlFileSaver *file_saver = nullptr;                                    // last saved with; a weak reference
     std::vector<std::shared_ptr<QdlCommand>> undo_commands, redo_commands; // the newest first

@@ -371,8 +371,12 @@ TEST_F(Links, AreFoundWhereBothFilesHaveMoved)
         reader.type("A1", formula("Sheet1!A1").c_str());
         save(reader, orders);
     }
-    const std::string old = formula("Sheet1!A1");
-    std::filesystem::create_directory(folder.path / "new");
+    for (const char *name : {"alone", "new"})
+        std::filesystem::create_directory(folder.path / name);
+    // A copy that went alone reads what it always has.
+    std::filesystem::copy_file(folder.path / orders, folder.path / "alone" / orders);
+    const auto home = open(prices), alone = open((std::string("alone/") + orders).c_str());
+    EXPECT_EQ(alone->value("A1"), "5");
     for (const char *name : {prices, orders})
         std::filesystem::rename(folder.path / name, folder.path / "new" / name);
     const std::string names[] = {std::string("new/") + prices, std::string("new/") + orders};
@@ -380,10 +384,12 @@ TEST_F(Links, AreFoundWhereBothFilesHaveMoved)
         const auto one = open(names[first].c_str()), other = open(names[1 - first].c_str());
         EXPECT_EQ((first ? one : other)->value("A1"), "5") << first;
     }
-    // A file that is still at the old place is meant.
-    std::filesystem::copy_file(folder.path / names[0], folder.path / prices);
-    const auto book = open(names[0].c_str()), reader = open(names[1].c_str());
-    EXPECT_EQ(reader->value("A1") + reader->entered("A1"), "#REF!" + old);
+    // A copy of the folder is a world of its own, though the first one is open, too.
+    std::filesystem::copy(folder.path / "new", folder.path / "next");
+    const auto book = open(names[0].c_str()), next_reader = open((std::string("next/") + orders).c_str());
+    book->type("A1", "6");
+    const auto next = open((std::string("next/") + prices).c_str());
+    EXPECT_EQ(next_reader->value("A1"), "5");
 }
 
 TEST_F(Links, ReadAnotherCopyOfTheFileWhenTheirsCloses)
