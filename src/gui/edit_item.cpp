@@ -205,6 +205,7 @@ static void set_text(ItemEdit *ie)
     const OwnedAttrs attributes = attributes_of(ie, text, typed);
     if (start > 0)
         pango_attr_list_update(attributes.get(), 0, int(start), 0);
+    pango_attr_list_insert(attributes.get(), pango_attr_insert_hyphens_new(false)); // they would look typed
     pango_layout_set_text(layout, text.c_str() + start, int(end - start));
     pango_layout_set_attributes(layout, attributes.get());
     ie->laid_out_from = start;

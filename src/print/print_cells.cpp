@@ -148,11 +148,14 @@ static double condensed(RenderedValue *rv, double width, double height)
     if (!rv->wrap_text)
         return width_of() > width && width_of() * most_condensed <= width ? width / width_of() : 1;
     const auto fits_at = [&](double factor) {
-        pango_layout_set_width(rv->layout.get(), int(width / factor * PANGO_SCALE));
-        rendered_value_remeasure(rv);
+        rendered_value_wrap(rv, int(width / factor * PANGO_SCALE));
         return rv->layout_natural_height <= height * PANGO_SCALE;
     };
-    return !fits_at(1) && fits_at(most_condensed) ? most_condensed : 1;
+    const auto breaks_word = [&] { return pango_layout_get_wrap(rv->layout.get()) != PANGO_WRAP_WORD; };
+    const bool fits = fits_at(1);
+    if (fits && !breaks_word())
+        return 1;
+    return fits_at(most_condensed) && (!fits || !breaks_word()) ? most_condensed : 1;
 }
 
 // Draws a cell's text over the cells that it covers. `centre`: the middle of centred text, from their left edge, or -1.

@@ -59,10 +59,8 @@ static int horizontal_offset(RenderedValue *rv, int indent, int width, int h_cen
     const int available = width - indent, natural = rv->layout_natural_width;
     if (rv->wrap_text) {
         const int wrap_width = std::max(available, 0);
-        if (pango_layout_get_width(rv->layout.get()) != wrap_width) {
-            pango_layout_set_width(rv->layout.get(), wrap_width);
-            rendered_value_remeasure(rv);
-        }
+        if (pango_layout_get_width(rv->layout.get()) != wrap_width)
+            rendered_value_wrap(rv, wrap_width);
         return 0;
     }
     switch (rv->effective_halign) {

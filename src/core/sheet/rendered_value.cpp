@@ -212,6 +212,7 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
 
     rv->variable_width = variable_width;
     rv->wrap_text = mstyle_get_effective_wrap_text(style);
+    rv->breaks_words = cell->value->type == VALUE_STRING || rv->display_formula;
     rv->effective_halign = uint8_t(style_default_halign(style, cell));
     rv->effective_valign = uint8_t(mstyle_get_align_v(style));
     rv->color = (color ? color.get() : mstyle_get_color(style, MSTYLE_COLOR_FORE))->color;
@@ -272,6 +273,24 @@ RenderedValue *rendered_value_recontext(const RenderedValue *rv, PangoContext *c
 void rendered_value_remeasure(RenderedValue *rv)
 {
     pango_layout_get_size(rv->layout.get(), &rv->layout_natural_width, &rv->layout_natural_height);
+}
+
+void rendered_value_wrap(RenderedValue *rv, int width)
+{
+    pango_layout_set_width(rv->layout.get(), width);
+    pango_layout_set_wrap(rv->layout.get(), PANGO_WRAP_WORD);
+    rendered_value_remeasure(rv);
+    // The same word is a little wider at some zooms, and stays whole there.
+    if (rv->breaks_words && rv->layout_natural_width > width * 1.05) {
+        pango_layout_set_wrap(rv->layout.get(), PANGO_WRAP_WORD_CHAR);
+        // A hyphen at the break would look like one of the text.
+        const Owned<PangoAttrList, pango_attr_list_unref> attrs(
+            pango_attr_list_copy(pango_layout_get_attributes(rv->layout.get())));
+        pango_attr_list_change(attrs.get(), pango_attr_insert_hyphens_new(false));
+        pango_layout_set_attributes(rv->layout.get(), attrs.get());
+        // As wide as with whole words: so wide becomes a column that is fitted.
+        pango_layout_get_size(rv->layout.get(), nullptr, &rv->layout_natural_height);
+    }
 }
 
 const char *rendered_value_get_text(const RenderedValue *rv)

@@ -21,6 +21,7 @@ struct RenderedValue {
     bool hfilled : 1;          // repeated to fill the cell
     bool vfilled : 1;          // its lines were spread over the height
     bool wrap_text : 1;
+    bool breaks_words : 1; // a wrapped text does where a word is longer than a line; a number doesn't
     bool display_formula : 1;
 };
 
@@ -33,6 +34,7 @@ bool cell_is_rendered(const Cell *cell);
 int cell_text_room(const Cell *cell);
 RenderedValue *rendered_value_recontext(const RenderedValue *rv, PangoContext *context);
 void rendered_value_remeasure(RenderedValue *rv);
+void rendered_value_wrap(RenderedValue *rv, int width); // makes lines of this width, in Pango units
 const char *rendered_value_get_text(const RenderedValue *rv);
 
 // To the nearest pixel; halves away from zero.

@@ -1,3 +1,4 @@
+#include "core/sheet/autofit.h"
 #include "core/sheet/cell_draw.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -96,6 +97,26 @@ TEST(CellDraw, FillsTheCell)
     DrawnCell wrapped("these words need more than a line", HALIGN_LEFT, VALIGN_TOP, true);
     wrapped.place(95, 55);
     EXPECT_GT(pango_layout_get_line_count(wrapped.cell->rendered_value->layout.get()), 1);
+}
+
+// Its end would be cut off without a word.
+TEST(CellDraw, WrappedTextsBreakWordsThatAreLongerThanALine)
+{
+    const struct {
+        const char *text;
+        int lines;
+    } cases[] = {{"pindakaas havermout", 2}, {"pindakaashavermoutontbijt", 2}, {"123456789012345678901234567890", 1}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.text);
+        DrawnCell cell(c.text, HALIGN_LEFT, VALIGN_TOP, true);
+        cell.place(95, 55);
+        PangoLayout *layout = cell.cell->rendered_value->layout.get();
+        EXPECT_EQ(pango_layout_get_line_count(layout), c.lines);
+        int width;
+        pango_layout_get_size(layout, &width, nullptr);
+        EXPECT_EQ(width <= 95 * PANGO_SCALE, c.lines > 1);
+        EXPECT_EQ(sheet_col_size_fit_pixels(cell.book.sheet(), 0) > 100, !strchr(c.text, ' ')); // then it is whole
+    }
 }
 
 TEST(CellDraw, AWordAloneOnItsLineIsNotSpread)
