@@ -292,10 +292,32 @@ static std::vector<Overflow> find_overflows(const Sheet *sheet, const Range &ran
     return result;
 }
 
+// The cells and objects of a sheet. What stands in a hidden column needs no rows, and in a hidden row no columns.
+static Range seen_extent(const Sheet *sheet)
+{
+    Range extent = sheet_get_extent(sheet, false);
+    CellPos end = extent.start;
+    sheet_look_at_cells(sheet, extent, [&](const Cell *cell) {
+        if (cell_is_empty(cell))
+            return;
+        const auto [col, row] = cell->pos;
+        if (row > end.row && sheet_colrow_get_info(sheet, col, true)->is_seen())
+            end.row = row;
+        if (col > end.col && sheet_colrow_get_info(sheet, row, false)->is_seen())
+            end.col = col;
+    });
+    for (const SheetObject *so : sheet->sheet_objects) {
+        const CellPos &own = sheet_object_get_range(so)->end;
+        end = {std::max(end.col, own.col), std::max(end.row, own.row)};
+    }
+    extent.end = end;
+    return extent;
+}
+
 // All that is used of the sheet, with the texts that flow over and the merged regions.
 static Range used_range(const Sheet *sheet, const std::vector<Overflow> &overflows, bool with_styles)
 {
-    Range used = sheet_get_extent(sheet, false);
+    Range used = seen_extent(sheet);
     const auto widen = [&](const Range &r) { range_union(&used, &used, &r); };
     for (const Overflow &text : overflows)
         widen({{text.left, text.row}, {text.right, text.row}});

@@ -67,6 +67,24 @@ TEST(PageLayout, CountsVisibleSizesAndAPointForTheEdge)
     EXPECT_EQ(pages(sheet, {}), "A1:A10 B1:B10");
 }
 
+// Helper cells in a hidden column reach further down than the table beside them.
+TEST(PageLayout, HiddenCellsAskForNoRoom)
+{
+    TestBook book("1 | 2 | 3\n4 | 5 | 6");
+    Sheet *sheet = book.sheet();
+    PrintInformation pi;
+    pi.scaling = {PRINT_SCALE_FIT_PAGES, {100, 100}, {1, 1}};
+    fill(sheet, "E1:E200");
+    fill(sheet, "A4:Z4");
+    sheet_cell_set_text(sheet_cell_fetch(sheet, 4, 200), "a text that would flow over the next columns", nullptr);
+    colrow_set_visibility(sheet, true, false, 4, 4);
+    colrow_set_visibility(sheet, false, false, 3, 3);
+    EXPECT_EQ(print_lay_out_sheet(sheet, nullptr, pi, a4_width, a4_height).front().scale_x, 1);
+    EXPECT_EQ(pages(sheet, pi), "A1:E4");
+    colrow_set_visibility(sheet, true, true, 4, 4);
+    EXPECT_LT(print_lay_out_sheet(sheet, nullptr, pi, a4_width, a4_height).front().scale_x, 0.3);
+}
+
 TEST(PageLayout, FitsIntoThePagesThatAreAskedFor)
 {
     TestBook book;
