@@ -212,7 +212,9 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
 
     rv->variable_width = variable_width;
     rv->wrap_text = mstyle_get_effective_wrap_text(style);
-    rv->breaks_words = cell->value->type == VALUE_STRING || rv->display_formula;
+    // Letters take whole pixels, and margins stay as wide: a word that just fits is too long when it is shown smaller.
+    if (cell->value->type == VALUE_STRING || rv->display_formula)
+        rv->word_excess = zoom_of(cell) < 1 ? 20 : 5;
     rv->effective_halign = uint8_t(style_default_halign(style, cell));
     rv->effective_valign = uint8_t(mstyle_get_align_v(style));
     rv->color = (color ? color.get() : mstyle_get_color(style, MSTYLE_COLOR_FORE))->color;
@@ -280,8 +282,7 @@ void rendered_value_wrap(RenderedValue *rv, int width)
     pango_layout_set_width(rv->layout.get(), width);
     pango_layout_set_wrap(rv->layout.get(), PANGO_WRAP_WORD);
     rendered_value_remeasure(rv);
-    // The same word is a little wider at some zooms, and stays whole there.
-    if (rv->breaks_words && rv->layout_natural_width > width * 1.05) {
+    if (rv->word_excess && rv->layout_natural_width > width * (1 + rv->word_excess / 100.0)) {
         pango_layout_set_wrap(rv->layout.get(), PANGO_WRAP_WORD_CHAR);
         // A hyphen at the break would look like one of the text.
         const Owned<PangoAttrList, pango_attr_list_unref> attrs(

@@ -16,12 +16,13 @@ struct RenderedValue {
     uint16_t indent_left, indent_right;              // pixels
     RGB16 color;
     uint8_t effective_halign, effective_valign;
+    // By how many percent a word may be longer than its line before it is broken; 0: it never is.
+    uint8_t word_excess;
     bool variable_width : 1;   // the text depends on the column's width
     bool numeric_overflow : 1; // it didn't fit and was replaced by #
     bool hfilled : 1;          // repeated to fill the cell
     bool vfilled : 1;          // its lines were spread over the height
     bool wrap_text : 1;
-    bool breaks_words : 1; // a wrapped text does where a word is longer than a line; a number doesn't
     bool display_formula : 1;
 };
 
