@@ -352,6 +352,21 @@ TEST_F(Links, ReadTheSheetThatWasSavedInPlaceOfADeletedOne)
     EXPECT_EQ(reader.value("A1"), "5");
 }
 
+// A formula that was moved to the workbook whose name it reads.
+TEST_F(Links, ToTheirOwnWorkbookGoWithItsFile)
+{
+    {
+        TestBook book("1");
+        const ParsePos scope = {{0, 0}, nullptr, book.wb};
+        expr_name_add(&scope, "rate", qdl_expr_new_constant(value_new_int(7)), nullptr, true);
+        save(book, prices);
+        book.type("A1", formula("rate*2").c_str());
+        save(book, "copy.quadrel");
+    }
+    const auto copy = open("copy.quadrel");
+    EXPECT_EQ(copy->entered("A1") + copy->value("A1"), "=rate*214");
+}
+
 TEST_F(Links, AreShownWithPresentNames)
 {
     TestBook reader, book("5");
