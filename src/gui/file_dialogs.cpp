@@ -342,7 +342,7 @@ static bool confirm_size(GtkWindow *parent, const Workbook *wb)
     return true;
 }
 
-static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
+static bool confirm_overwrite(GtkWindow *parent, const std::string &uri, bool is_own = false)
 {
     const auto file = ov_filename_from_uri(uri.c_str());
     if (!file)
@@ -353,6 +353,10 @@ static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
     };
     if (file->ends_with('/') || g_file_test(file->c_str(), G_FILE_TEST_IS_DIR))
         return refuse(_("%s\nis the name of a folder"));
+    // Two workbooks of one name would write over each other, and links to one would lead to the other.
+    if (const Workbook *open = is_own ? nullptr : qdl_app_workbook_get_by_name(uri.c_str());
+        open && !open->file_stamp.empty())
+        return refuse(_("%s\nis open in another window. Close it first, or choose another name."));
     if (g_access(file->c_str(), W_OK) != 0 && errno != ENOENT)
         return refuse(_("You do not have permission to save to\n%s"));
     if (!g_file_test(file->c_str(), G_FILE_TEST_EXISTS))
@@ -473,7 +477,7 @@ static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, const QdlFileSa
             break;
         const bool is_own = workbook_get_uri(wb) && *uri == workbook_get_uri(wb);
         if (is_own && workbook_file_state(wb) != WORKBOOK_FILE_SAME ? !confirm_own_file(dialog, wb)
-                                                                    : !confirm_overwrite(dialog, *uri))
+                                                                    : !confirm_overwrite(dialog, *uri, is_own))
             continue;
         keep_size(wbcg, wbv);
         const LostContents lost = contents_lost_in_file(wbv, saver);

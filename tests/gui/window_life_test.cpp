@@ -254,6 +254,47 @@ TEST(Files, AreSavedAsTheTypeThatWasTypedOrUsedLast)
     workbook_unref(wb_control_workbook(wbcg));
 }
 
+static gboolean agree_then_cancel(void *)
+{
+    if (GtkDialog *dialog = modal_dialog())
+        gtk_dialog_response(dialog, GTK_IS_FILE_CHOOSER(dialog) ? GTK_RESPONSE_CANCEL : GTK_RESPONSE_OK);
+    return G_SOURCE_CONTINUE;
+}
+
+TEST(Files, OfOpenWorkbooksAreNotSavedOver)
+{
+#ifdef __SANITIZE_ADDRESS__
+    const __lsan::ScopedDisabler disabler; // newer versions of GTK forget a name of every folder that a chooser shows
+#endif
+    ASSERT_TRUE(start_toolkit());
+    const ScratchFolder folder;
+    WorkbookControlGUI *rates = open_window(), *accounts = open_window();
+    const std::string uri = *ov_filename_to_uri((folder / "rates.quadrel").c_str());
+    ASSERT_TRUE(wb_view_save_as(rates->wb_view, qdl_file_saver_get_default(), uri.c_str(), QDL_CMD_CONTEXT(rates)));
+    const std::string saved = folder.read("rates.quadrel");
+    sheet_cell_set_text(sheet_cell_fetch(wbcg_cur_sheet(accounts), 0, 0), "12", nullptr);
+
+    struct {
+        NewName name;
+        guint answers;
+    } steps = {{folder / "rates.quadrel", {}}, 0};
+    g_timeout_add(
+        20,
+        [](void *data) -> gboolean {
+            auto *at = static_cast<decltype(steps) *>(data);
+            if (type_into_chooser(&at->name))
+                return G_SOURCE_CONTINUE;
+            at->answers = g_timeout_add(50, agree_then_cancel, nullptr);
+            return G_SOURCE_REMOVE;
+        },
+        &steps);
+    EXPECT_FALSE(gui_file_save_as(accounts, accounts->wb_view));
+    g_source_remove(steps.answers);
+    EXPECT_EQ(folder.read("rates.quadrel"), saved);
+    workbook_unref(wb_control_workbook(accounts));
+    workbook_unref(wb_control_workbook(rates));
+}
+
 TEST(Files, AreProposedWithTheEndingOfTheirType)
 {
     EXPECT_EQ(proposed_file_name("report.v2.quadrel", "csv"), "report.v2.csv");
