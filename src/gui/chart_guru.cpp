@@ -4,6 +4,7 @@
 #include "core/command/cmd_chart.h"
 #include "core/formula/parser.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
 #include "core/workbook/workbook.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/chart_data.h"
@@ -27,6 +28,12 @@ struct DimensionEditor {
 };
 } // namespace
 
+// "Q1" is a quarter, unless that cell has something to show. Who points at a cell gets "$Q$1".
+static bool is_word(const char *text, const CellRef &cell)
+{
+    return !strpbrk(text, "$!") && sheet_is_cell_empty(cell.sheet, cell.col, cell.row);
+}
+
 // A title, a name, or a bound of an axis. Words stay words, whatever they would mean in a formula: "2020-2024", "km/h". A
 // reference, a text in quotes and what begins with "=" are expressions; a bound is read as a cell reads it.
 static OwnedExpr read_scalar(const OvgDataset *set, int dim_i, const char *text, Sheet *sheet)
@@ -40,7 +47,8 @@ static OwnedExpr read_scalar(const OvgDataset *set, int dim_i, const char *text,
                                       QDL_EXPR_PARSE_ABS_COLS | QDL_EXPR_PARSE_ABS_ROWS | QDL_EXPR_PARSE_NEED_SHEET |
                                           QDL_EXPR_PARSE_NAMES_AS_STRINGS,
                                       qdl_expr_conventions_default, nullptr));
-    const bool refers = expr && (expr->oper == QDL_EXPR_OP_CELLREF || OwnedValue(qdl_expr_get_range(expr.get())));
+    const bool refers = expr && (expr->oper == QDL_EXPR_OP_CELLREF ? !is_word(text, expr->ref)
+                                                                   : bool(OwnedValue(qdl_expr_get_range(expr.get()))));
     const bool is_quoted = expr && *text == '"' && expr->oper == QDL_EXPR_OP_CONSTANT;
     if (!expr || !(is_formula || is_bound || refers || is_quoted))
         expr.reset(qdl_expr_new_constant(value_new_string(text)));

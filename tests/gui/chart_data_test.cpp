@@ -1,4 +1,5 @@
 #include "charts/dataset.h"
+#include "core/sheet/cell_store.h"
 #include "support/real_window.h"
 #include "support/stub_renderer.h"
 #include "widgets/expr_entry.h"
@@ -41,10 +42,13 @@ TEST(ChartDataField, StoresWhatWasTypedWhenItsPageIsLeft)
                  {"100%", "\"100%\"", "100%"},
                  {"\"B2\"", "\"B2\"", "\"B2\""},
                  {"=1+1", "1+1", "=1+1"},
+                 {"Q1", "\"Q1\"", "Q1"}, // there is nothing in that cell
                  {"B2", "Sheet1!$B$2", "Sheet1!$B$2"},
+                 {"$Q$1", "Sheet1!$Q$1", "Sheet1!$Q$1"},
                  {" ", "none", ""}};
     for (const auto &[typed, stored, shown_again] : cases) {
         TitleField f(nullptr);
+        sheet_cell_set_text(sheet_cell_fetch(wbcg_cur_sheet(f.wbcg), 1, 1), "Heading", nullptr);
         f.write(typed);
         gtk_widget_hide(f.field);
         EXPECT_EQ(f.text(), stored);
