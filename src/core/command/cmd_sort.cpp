@@ -3,10 +3,12 @@
 #include "base/text.h"
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
+#include "core/command/question.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
-#include "core/sheet/colrow_sizes.h"
 #include "core/sheet/autofit.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_sizes.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sort.h"
@@ -54,6 +56,18 @@ Outcome CmdSort::undo(WorkbookControl *)
     return Outcome::DONE;
 }
 
+// Whether a single column is taken out of a table, whose rows would be torn apart.
+static bool tears_rows(const SortData &data)
+{
+    const Range &column = data.range;
+    const auto holds_something = [&](int col) {
+        const Range beside = {{col, column.start.row}, {col, column.end.row}};
+        return col >= 0 && col < SHEET_MAX_COLS && !sheet_is_region_empty(data.sheet, &beside);
+    };
+    return data.top && range_width(&column) == 1 &&
+           (holds_something(column.start.col - 1) || holds_something(column.end.col + 1));
+}
+
 Outcome cmd_sort(WorkbookControl *wbc, SortData data)
 {
     g_return_val_if_fail(IS_SHEET(data.sheet), Outcome::REFUSED);
@@ -66,6 +80,10 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
                                         : _("There is only one column to sort. Select the others, too."));
         return Outcome::REFUSED;
     }
+    if (tears_rows(data) &&
+        !command_may(wbc, text_printf(_("What stands beside %s stays where it is. Sort these cells alone?"),
+                                      range_name(&data.range))))
+        return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdSort>();
     cmd->sheet = data.sheet;
     // Of columns, hidden cells go along: they stay in their rows.

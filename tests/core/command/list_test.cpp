@@ -6,12 +6,14 @@
 #include "core/command/cmd_hide.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_merge.h"
+#include "core/command/cmd_sort.h"
 #include "core/command/command.h"
 #include "core/command/question.h"
 #include "core/file/xml_format.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/sort.h"
 #include "core/style/hyperlink.h"
 #include "support/command_input.h"
 
@@ -215,4 +217,16 @@ TEST_F(List, MergingAsksAlsoWhenItIsRepeated)
     EXPECT_EQ(cells("A1 B1 C1 D1"), "Item Qty Price Stock");
     command_repeat(book.wbc);
     EXPECT_EQ(cells("A1 B1 C1 D1"), "Item   ");
+}
+
+TEST_F(List, SortingOneOfItsColumnsAsksFirst)
+{
+    for (const auto &[cell, text] :
+         {std::pair("F1", "b"), {"F2", "a"}, {"G1", "1"}, {"G2", "2"}, {"I1", "b"}, {"I2", "a"}})
+        book.type(cell, text);
+    command_ask = refuse;
+    for (const char *range : {"F1:F2", "G1:G2", "F1:G2", "I1:I2"})
+        (void)cmd_sort(book.wbc, {book.sheet(), area(range), {{0, range == std::string("G1:G2"), false}}, true, false});
+    command_ask = nullptr;
+    EXPECT_EQ(cells("F1 F2 G1 G2 I1 I2"), "a b 2 1 a b"); // the table as a whole, and what stands alone
 }
