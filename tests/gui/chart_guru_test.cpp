@@ -170,7 +170,6 @@ TEST_F(ChartGuru, KeepsTheDataWhenTheTextIsNoReference)
 {
     OpenDialog("GraphGuru").press("button_navigate");
     choose_series();
-    answer_next(GTK_RESPONSE_CANCEL);
     type("Values:", "B2:");
     type("Values:", "B3");
     OpenDialog("GraphGuru").press("button_ok");
