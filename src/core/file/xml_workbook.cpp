@@ -171,8 +171,7 @@ static xmlNode *new_root(XmlParseContext *ctxt)
 
 xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::string> &place)
 {
-    bool has_links = false;
-    ctxt->conventions->names_workbooks = &has_links;
+    ctxt->conventions->names_workbooks = &ctxt->has_links;
     const Workbook *wb = ctxt->workbook;
     const WorkbookView *wbv = ctxt->workbook_view;
     xmlNode *root = new_root(ctxt);
@@ -208,9 +207,13 @@ xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::stri
     xml_node_set_bool(calculation, "EnableIteration", wb->iteration.enabled);
     xml_node_set_int(calculation, "MaxIterations", wb->iteration.max_number);
     xml_node_set_double(calculation, "IterationTolerance", wb->iteration.tolerance, 15);
-    ctxt->conventions->names_workbooks = nullptr;
-    if (has_links && place)
-        xml_node_set_cstr(root, "Place", place->c_str());
+    ctxt->contents[xml_element_new(ctxt, root, "Links")] = [=](XmlText &out, const std::string &indent) {
+        if (!ctxt->has_links || !place) // the cells have been written by now
+            return;
+        xmlNode *own = xml_element_new(ctxt, nullptr, "Place", place->c_str());
+        xml_element_write(out, own, indent);
+        xmlFreeNode(own);
+    };
     return root;
 }
 
@@ -299,7 +302,7 @@ void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root)
     Workbook *wb = ctxt->workbook;
     WorkbookView *wbv = ctxt->workbook_view;
     read_summary(ctxt, root);
-    wb->place_when_saved = xml_node_get_cstr(root, "Place").value_or("");
+    wb->place_when_saved = xml_child_text(e_xml_get_child_by_name(root, "Links"), "Place").value_or("");
     if (const auto convention = xml_child_text(root, "DateConvention"); convention && atoi(convention->c_str()) == 1904)
         workbook_set_1904(wb, true);
     if (const xmlNode *geometry = e_xml_get_child_by_name(root, "Geometry"))

@@ -6,6 +6,8 @@
 // from that place, its sheets take their records over. So every reference lives again, whoever holds it: a cell, a name, a
 // rule for what may be typed, a list of what can be undone.
 //
+// Files that lie beside one another belong together: moved or copied with their folder, they mean each other.
+//
 // A record without a name stands for the workbook itself: the names of the whole workbook wait there.
 
 #pragma once

@@ -378,7 +378,7 @@ TEST_F(Links, AreShownWithPresentNames)
     EXPECT_TRUE(reader.wbc->was_told("edit_line_set \"" + formula("List!A1") + "\""));
 }
 
-TEST_F(Links, AreFoundWhereBothFilesHaveMoved)
+TEST_F(Links, AreFoundWhereBothFilesHaveMovedOrWereCopied)
 {
     {
         TestBook book("5"), reader;
@@ -386,25 +386,26 @@ TEST_F(Links, AreFoundWhereBothFilesHaveMoved)
         reader.type("A1", formula("Sheet1!A1").c_str());
         save(reader, orders);
     }
-    for (const char *name : {"alone", "new"})
-        std::filesystem::create_directory(folder.path / name);
-    // A copy that went alone reads what it always has.
-    std::filesystem::copy_file(folder.path / orders, folder.path / "alone" / orders);
-    const auto home = open(prices), alone = open((std::string("alone/") + orders).c_str());
-    EXPECT_EQ(alone->value("A1"), "5");
+    const auto copy = [this](const char *name, const char *to) {
+        std::filesystem::create_directory(folder.path / to);
+        std::filesystem::copy_file(folder.path / name, folder.path / to / name);
+        return std::string(to) + "/" + name;
+    };
+    {
+        const std::string next_prices = copy(prices, "next"), next_orders = copy(orders, "next");
+        const auto book = open(prices);
+        book->type("A1", "6");
+        const auto reader = open(orders), next_reader = open(next_orders.c_str()), next = open(next_prices.c_str());
+        EXPECT_EQ(reader->value("A1") + next_reader->value("A1"), "65"); // each its own
+        EXPECT_EQ(open(copy(orders, "alone").c_str())->value("A1"), "6");
+    }
+    const std::string names[] = {copy(prices, "new"), copy(orders, "new")};
     for (const char *name : {prices, orders})
-        std::filesystem::rename(folder.path / name, folder.path / "new" / name);
-    const std::string names[] = {std::string("new/") + prices, std::string("new/") + orders};
+        std::filesystem::remove(folder.path / name);
     for (const int first : {0, 1}) {
         const auto one = open(names[first].c_str()), other = open(names[1 - first].c_str());
         EXPECT_EQ((first ? one : other)->value("A1"), "5") << first;
     }
-    // A copy of the folder is a world of its own, though the first one is open, too.
-    std::filesystem::copy(folder.path / "new", folder.path / "next");
-    const auto book = open(names[0].c_str()), next_reader = open((std::string("next/") + orders).c_str());
-    book->type("A1", "6");
-    const auto next = open((std::string("next/") + prices).c_str());
-    EXPECT_EQ(next_reader->value("A1"), "5");
 }
 
 TEST_F(Links, ReadAnotherCopyOfTheFileWhenTheirsCloses)
