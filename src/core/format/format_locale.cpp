@@ -263,12 +263,17 @@ LocaleScope::~LocaleScope()
 
 // ---- Format texts as a person sees and types them
 
+static FormatSeparators local_separators()
+{
+    const std::string_view thousand = format_get_thousand(); // a plain space would also part numbers from "kg"
+    return {format_get_decimal(), thousand == " " ? "\u00a0" : thousand};
+}
+
 // The text with other separators, and with colours in the other language. A character that would be taken for one of the
 // separators gets a backslash where people write it so; "." and "," have theirs in the canonical text.
 static std::string convert(const char *text, bool to_localized)
 {
-    const std::string_view thousand = format_get_thousand(); // a plain space would also part numbers from "kg"
-    const FormatSeparators canonical, local = {format_get_decimal(), thousand == " " ? "\u00a0" : thousand};
+    const FormatSeparators canonical, local = local_separators();
     const FormatSeparators &from = to_localized ? canonical : local, &to = to_localized ? local : canonical;
     const auto is_local_alone = [&](std::string_view character) {
         return character != "." && character != "," &&
@@ -335,6 +340,110 @@ static std::string convert(const char *text, bool to_localized)
     }
 }
 
+// ---- Words that a person typed without quotes
+
+// Where days and years have other letters than "d" and "y": by the name of Sunday, for all countries that speak so.
+static const struct {
+    const char *sunday, *day, *year;
+} date_letters[] = {{"Sonntag", "t", "j"}, {"dimanche", "j", "a"},  {"domenica", "g", "a"}, {"domingo", "d", "a"},
+                    {"zondag", "d", "j"},  {"niedziela", "d", "r"}, {"söndag", "d", "å"}};
+
+// "TT" or "JJJJ" as "dd" or "yyyy"; nothing for other words.
+static std::optional<std::string> date_word(std::string_view word)
+{
+    const auto local = std::ranges::find_if(
+        date_letters, [](const auto &letters) { return !strcmp(letters.sunday, nl_langinfo(DAY_1)); });
+    if (local == std::end(date_letters))
+        return {};
+    std::string result;
+    const OwnedText small(g_utf8_strdown(word.data(), gssize(word.size())));
+    for (const char *p = small.get(); *p; p = g_utf8_next_char(p))
+        if (g_str_has_prefix(p, local->day))
+            result += 'd';
+        else if (g_str_has_prefix(p, local->year))
+            result += 'y';
+        else if (strchr("mhs", *p))
+            result += *p;
+        else
+            return {};
+    if (result == "y") // "a" is half of a day, and "2026 r." a text
+        return {};
+    return result;
+}
+
+static bool is_letter(const FormatPiece &piece)
+{
+    return piece.kind == FormatPieceKind::UNKNOWN || (piece.kind >= FormatPieceKind::YEAR && !piece.elapsed) ||
+           (piece.kind == FormatPieceKind::EXPONENT && piece.all.size() == 1);
+}
+
+static bool shows_number(FormatReader section)
+{
+    for (;;)
+        switch (section.next().kind) {
+        case FormatPieceKind::END:
+            return false;
+        case FormatPieceKind::DIGITS:
+        case FormatPieceKind::GENERAL:
+        case FormatPieceKind::VALUE:
+            return true;
+        default:
+            break;
+        }
+}
+
+// The next word, read to its end. Beside a number all of it is meant as a text, "kWh" and "l/100", though an h is an hour
+// elsewhere. In a date or time "Uhr" is one, but "ddThh" has a T between the day and the hour.
+static std::string typed_word(FormatReader &reader, bool beside_number)
+{
+    const char *begin = reader.place();
+    bool has_text = false, has_unit = false, has_single_unit = false;
+    std::string piecewise;
+    for (FormatPiece piece;
+         piece = reader.peek(), is_letter(piece) || (beside_number && piece.kind == FormatPieceKind::SLASH);) {
+        reader.next();
+        if (piece.kind == FormatPieceKind::SLASH)
+            reader.skip(piece.inside);
+        const bool is_unit = piece.kind >= FormatPieceKind::YEAR;
+        has_text |= !is_unit;
+        has_unit |= is_unit;
+        has_single_unit |= is_unit && piece.inside.size() == 1;
+        const char *quote = is_unit ? "" : "\"";
+        piecewise.append(quote).append(piece.all).append(quote);
+    }
+    const std::string_view word(begin, size_t(reader.place() - begin));
+    if (!beside_number) {
+        if (const auto date = date_word(word))
+            return *date;
+        if (!has_text || (has_unit && !has_single_unit))
+            return piecewise;
+    }
+    return '"' + std::string(word) + '"';
+}
+
+static std::string with_quoted_words(const char *text)
+{
+    std::string result;
+    FormatReader reader(text, local_separators());
+    for (bool is_number = shows_number(reader);;) {
+        if (is_letter(reader.peek())) {
+            result += typed_word(reader, is_number);
+            continue;
+        }
+        const FormatPiece piece = reader.next();
+        result += piece.all;
+        if (piece.kind == FormatPieceKind::SLASH) {
+            result += piece.inside;
+            reader.skip(piece.inside);
+        } else if (piece.kind == FormatPieceKind::END) {
+            if (!reader.next_section())
+                return result;
+            result += ';';
+            is_number = shows_number(reader);
+        }
+    }
+}
+
 std::string style_format_str_as_XL(const char *text, bool localized)
 {
     g_return_val_if_fail(text != nullptr, localized ? _("General") : "General");
@@ -352,5 +461,6 @@ std::string style_format_as_XL(const StyleFormat *fmt, bool localized)
 std::string style_format_delocalize(const char *descriptor_string)
 {
     g_return_val_if_fail(descriptor_string != nullptr, "");
-    return strcmp(descriptor_string, _("General")) ? convert(descriptor_string, false) : "General";
+    return strcmp(descriptor_string, _("General")) ? convert(with_quoted_words(descriptor_string).c_str(), false)
+                                                   : "General";
 }

@@ -414,6 +414,34 @@ TEST(NumberFormat, IsTypedWithSpacesBetweenThousands)
     }
 }
 
+// Letters without quotes are the unit or the word that they look like, and days and years have the letters of the country.
+TEST(NumberFormat, IsTypedWithWordsOfItsOwn)
+{
+    core_start();
+    const struct {
+        const char *country, *typed, *format;
+    } cases[] = {
+        {"de_DE", "#.##0,00 EUR", "#,##0.00 \"EUR\""},
+        {"de_DE", "0,0 kWh;-0,0 m³;keine", "0.0 \"kWh\";-0.0 \"m³\";\"keine\""},
+        {"de_DE", "0,0000 €/kWh", "0.0000 €/\"kWh\""},
+        {"de_DE", "0,0 l/100 km", "0.0 \"l/100\" \"km\""},
+        {"de_DE", "0,0 h", "0.0 \"h\""},
+        {"de_DE", "0,00E+00", "0.00E+00"},
+        {"de_DE", "# ?/16", "# ?/16"},
+        {"de_DE", "TT.MM.JJJJ hh:mm Uhr", "dd.mm.yyyy hh:mm \"Uhr\""},
+        {"de_DE", "T. MMMM JJ", "d. mmmm yy"},
+        {"de_DE", "yyyy-mm-ddThh:mm", "yyyy-mm-dd\"T\"hh:mm"},
+        {"de_DE", "[hh]:mm", "[hh]:mm"},
+        {"fr_FR", "jj/mm/aaaa", "dd/mm/yyyy"},
+        {"en_US", "h:mm AM/PM", "h:mm AM/PM"},
+        {"pl_PL", "d mmmm rrrr r.", "d mmmm yyyy \"r\"."},
+    };
+    for (const auto &c : cases) {
+        const SessionIn session(c.country);
+        EXPECT_EQ(style_format_delocalize(c.typed), c.format) << c.country;
+    }
+}
+
 // What people type there, what they then see, and that it means the same when it is typed again.
 TEST(TypedText, IsReadAndShownAsInEachCountry)
 {
