@@ -155,7 +155,8 @@ static void show_expression(FilterDialog *dialog, const QdlFilterCondition *curr
             if (const Value *value = current->value[i].get())
                 gtk_entry_set_text(GTK_ENTRY(dialog->widget(ids[i][1])), entered(value).c_str());
         }
-        dialog->set_active(current->is_and ? "and_button" : "or_button", true);
+        if (current->op[1] != FILTER_OP_NONE)
+            dialog->set_active(current->is_and ? "and_button" : "or_button", true);
     }
     dialog->clicked<&FilterDialog::accept_expression>("ok_button");
 }

@@ -138,6 +138,7 @@ TEST_F(DialogTest, AFilterWritesDatesAsItsColumnDoes)
     dialog_auto_filter(window.wbcg, filter, 0, true, qdl_filter_get_condition(filter, 0));
     const OpenDialog dialog(window, "autofilter");
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["value0"])), "2026-12-25");
+    EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog["and_button"]))) << "for a second condition";
     dialog.press("ok_button");
     EXPECT_FALSE(sheet_row_get_info(sheet, 1)->is_seen());
     EXPECT_TRUE(sheet_row_get_info(sheet, 2)->is_seen());
