@@ -18,10 +18,10 @@ static Value *no_value(FunctionEvalInfo *, const Value *const *)
 // A1 is money, B1 and C1 are dates, D1 is general, E1 is empty, F1 is a time, G1 is the heading of H1's money.
 TEST(FormatSuggestion, FollowsTheFormula)
 {
-    TestBook book("1 | 2 | 3 | 4 | | 5 | Fee | 6");
-    const char *const formats[] = {"\"$\"0.00", "m/d/yyyy", "yyyy-mm-dd", "General",
-                                   "General",   "h:mm",     "General",    "\"$\"0.00"};
-    for (int col = 0; col < 8; ++col) {
+    TestBook book("1 | 2 | 3 | 4 | | 5 | Fee | 6 | 7");
+    const char *const formats[] = {"\"$\"0.00", "m/d/yyyy", "yyyy-mm-dd", "General", "General",
+                                   "h:mm",      "General",  "\"$\"0.00",  "[h]:mm"};
+    for (int col = 0; col < 9; ++col) {
         QdlStyle *style = mstyle_new();
         mstyle_set_format_text(style, formats[col]);
         const Range r = {{col, 0}, {col, 0}};
@@ -60,6 +60,7 @@ TEST(FormatSuggestion, FollowsTheFormula)
         {"sum(A1:D1)", "\"$\"0.00"},
         {"sum(G1:H1)", "\"$\"0.00"},
         {"second_like(A1,B1,C1)", "m/d/yyyy"},
+        {"second_like(A1,F1,I1)", "[h]:mm"}, // the larger one of 9:30 and 28:15
         {"F1-F1", "[h]:mm"},
         {"sum(F1:F9)", "[h]:mm"}, // 25 hours aren't 1
         {"sum(F1:F9)/2", "[h]:mm"},
