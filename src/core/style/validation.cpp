@@ -83,11 +83,19 @@ std::string validation_limit_as_text(ValidationType type, const QdlExpr *limit, 
 
 using Fault = std::optional<std::string>;
 
+// Whoever copies rows into next month's workbook and closes the old one types on: a rule that reads cells which aren't there,
+// or whose workbook isn't open, refuses nothing.
+static bool reads_missing_cells(const Value *result)
+{
+    return value_error_classify(result) == ERROR_REF;
+}
+
 static bool holds(const QdlExpr *condition, Cell *cell)
 {
     EvalPos ep;
     eval_pos_init_cell(&ep, cell);
-    return value_get_as_bool(OwnedValue(qdl_expr_eval(condition, &ep, QDL_EXPR_EVAL_SCALAR)).get(), nullptr);
+    const OwnedValue result(qdl_expr_eval(condition, &ep, QDL_EXPR_EVAL_SCALAR));
+    return reads_missing_cells(result.get()) || value_get_as_bool(result.get(), nullptr);
 }
 
 static Fault is_not_true(const std::string &condition)
@@ -167,6 +175,8 @@ static Fault find_in_list(const Validation &v, Cell *cell)
     EvalPos ep;
     eval_pos_init_cell(&ep, cell);
     const OwnedValue list(qdl_expr_eval(v.expr[0].get(), &ep, QDL_EXPR_EVAL_ALLOW_AREA));
+    if (reads_missing_cells(list.get()))
+        return {};
     static constexpr ValueAreaFunc equals = [](const Value *element, const EvalPos *, int, int, void *wanted) {
         const auto *value = static_cast<const Value *>(wanted);
         const bool found = element && value_compare(element, value, false) == VALUE_COMPARE_EQUAL;

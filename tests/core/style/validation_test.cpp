@@ -55,6 +55,8 @@ TEST(Validation, SaysWhatIsWrongWithA1)
         {VALIDATION_TYPE_TEXT_LENGTH, VALIDATION_OP_EQUAL, "4", nullptr, "Köln", nullptr},
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, nullptr, nullptr, "anything", nullptr},
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "$B$1:$C$9", nullptr, "3", nullptr},
+        {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "#REF!", nullptr, "whatever the sheet held that is gone", nullptr},
+        {VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LT, "#REF!", nullptr, "3", nullptr},
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "{\"red\",\"green\"}", nullptr, "Green", nullptr},
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "$B$1:$C$9", nullptr, "0",
          "'0' is not in the list of allowed values"},

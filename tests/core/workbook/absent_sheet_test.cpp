@@ -216,7 +216,8 @@ TEST_F(Links, LiveInRulesAndOutlastAFailedOpening)
         EXPECT_EQ(check(), VALIDATION_STATUS_VALID);
         reader.type("B1", formula("Sheet1!A2").c_str());
     }
-    EXPECT_EQ(check(), VALIDATION_STATUS_INVALID_DISCARD);
+    reader.type("A1", "3");
+    EXPECT_EQ(check(), VALIDATION_STATUS_VALID); // nobody knows
 
     const std::string file = folder.read(prices);
     folder.write(prices, "<?xml version=\"1.0\"?><Workbook><nonsense");
@@ -227,6 +228,8 @@ TEST_F(Links, LiveInRulesAndOutlastAFailedOpening)
 
     folder.write(prices, file);
     const auto book = open(prices);
+    EXPECT_EQ(check(), VALIDATION_STATUS_INVALID_DISCARD);
+    reader.type("A1", "2");
     EXPECT_EQ(check(), VALIDATION_STATUS_VALID);
     EXPECT_EQ(reader.value("B1"), "2");
 }
