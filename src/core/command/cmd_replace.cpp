@@ -68,12 +68,16 @@ void CmdSearchReplace::autofit()
     }
 }
 
+// Who looks at one of the changed sheets stays there.
 void CmdSearchReplace::update_sheets(WorkbookControl *wbc) const
 {
-    Sheet *last = nullptr;
+    std::vector<Sheet *> changed;
     for (const ReplacedText &change : cells)
-        if (change.pos.sheet != last)
-            update_after_action(last = change.pos.sheet, wbc);
+        if (changed.empty() || changed.back() != change.pos.sheet)
+            changed.push_back(change.pos.sheet);
+    std::ranges::stable_partition(changed, [shown = wb_control_cur_sheet(wbc)](Sheet *s) { return s != shown; });
+    for (Sheet *sheet : changed)
+        update_after_action(sheet, wbc);
 }
 
 static void put_text_into_cell(const ReplacedText &change, const std::string &text)
@@ -255,19 +259,38 @@ static bool would_fail(const SearchReplace &sr, const std::vector<EvalPos> &posi
     return false;
 }
 
+static bool would_change(const SearchReplace &sr, const EvalPos &pos)
+{
+    SearchReplaceCellResult cell;
+    SearchReplaceCommentResult comment;
+    return (search_replace_cell(sr, pos, true, cell) && cell.new_text) ||
+           (search_replace_comment(sr, pos, true, comment) && comment.new_text);
+}
+
 // It changes cells as it asks about them, so it finds out by itself whether it may.
 static bool would_change_locked(const SearchReplace &sr, const std::vector<EvalPos> &positions, WorkbookControl *wbc)
 {
     return std::ranges::any_of(positions, [&](const EvalPos &pos) {
         if (!pos.sheet->is_protected && !wb_control_view(wbc)->is_protected)
             return false;
-        SearchReplaceCellResult cell;
-        SearchReplaceCommentResult comment;
         const Range range = {pos.eval, pos.eval};
-        return ((search_replace_cell(sr, pos, true, cell) && cell.new_text) ||
-                (search_replace_comment(sr, pos, true, comment) && comment.new_text)) &&
-               cmd_check_range_locked(pos.sheet, &range, wbc);
+        return would_change(sr, pos) && cmd_check_range_locked(pos.sheet, &range, wbc);
     });
+}
+
+// Takes out what filters hide. Answers a sheet where texts stay for that reason, if it isn't the one that people look at:
+// there they see the filter.
+static const Sheet *leave_filtered(const SearchReplace &sr, std::vector<EvalPos> &positions, const Sheet *shown)
+{
+    const Sheet *unseen = nullptr;
+    std::erase_if(positions, [&](const EvalPos &pos) {
+        if (!sheet_row_is_filtered(pos.sheet, pos.eval.row))
+            return false;
+        if (!unseen && pos.sheet != shown && would_change(sr, pos))
+            unseen = pos.sheet;
+        return true;
+    });
+    return unseen;
 }
 
 Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace &sr)
@@ -277,7 +300,7 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
     if (cells_exceed_memory(SIZE * search_count_filled_matches(sr, sheet), 0, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;
     std::vector<EvalPos> positions = search_collect_candidates(sr, sheet, SHEET_MAX_COLS * SHEET_MAX_ROWS);
-    std::erase_if(positions, [](const EvalPos &pos) { return sheet_row_is_filtered(pos.sheet, pos.eval.row); });
+    const Sheet *unseen = leave_filtered(sr, positions, sheet);
     if (would_fail(sr, positions) || would_change_locked(sr, positions, wbc))
         return Outcome::REFUSED;
     const UndoableChange change(wb_control_workbook(wbc));
@@ -294,5 +317,10 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
     if (sr.comp_search.gave_up)
         qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                                _("Some texts stay as they are: this pattern takes too long for them."));
+    if (unseen)
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                               text_printf(_("A filter hides rows of \"%s\". What they hold stays as it is.\n\n"
+                                             "Show all of them and replace again to change them, too."),
+                                           unseen->name_unquoted.c_str()));
     return Outcome::DONE;
 }

@@ -37,6 +37,35 @@ TEST(SearchReplace, TextsThatLookLikeFormulasStayTexts)
     EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("C1"), "=x «there»x=yx");
 }
 
+// A patient gets another name on all sheets. Who looks at one of them stays there, and hears of rows hidden on another.
+TEST(SearchReplace, AWholeWorkbookIsReplacedFromWhereOneIs)
+{
+    TestBook book("[May]\nEk\n[List]\nEk\nEk\n[June]\nEk");
+    Sheet *list = book.sheet("List");
+    SearchReplace sr = request("Ek", "Berg");
+    sr.scope = SRS_WORKBOOK;
+    const auto shown_at_last = [&] {
+        const auto &calls = book.wbc->calls;
+        const auto focus = std::find_if(calls.rbegin(), calls.rend(), [](const std::string &call) {
+            return call.starts_with("sheet_focus") && call != "sheet_focus none";
+        });
+        return focus == calls.rend() ? "" : *focus;
+    };
+    for (const bool is_hidden : {true, false}) {
+        rows_set_filtered(list, 1, 1, true, is_hidden);
+        book.wbc->errors.clear();
+        cmd_search_replace(book.wbc, book.sheet("May"), sr);
+        EXPECT_STREQ(value_peek_string(sheet_cell_get(list, 0, 1)->value), is_hidden ? "Ek" : "Berg");
+        ASSERT_EQ(book.wbc->errors.size(), is_hidden);
+        EXPECT_EQ(shown_at_last(), "sheet_focus May");
+        if (is_hidden) {
+            EXPECT_NE(book.wbc->errors.front().find("\"List\""), std::string::npos);
+        }
+        command_undo(book.wbc);
+        EXPECT_EQ(shown_at_last(), "sheet_focus May");
+    }
+}
+
 TEST(SearchReplace, StoppingKeepsWhatWasDone)
 {
     TestBook book("a | a | a | a");
