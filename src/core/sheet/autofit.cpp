@@ -333,6 +333,8 @@ private:
 } // namespace
 
 // At some zooms plain letters are a pixel or two higher than a row. That is no reason to make it higher than its neighbours.
+constexpr int ZOOM_ROUNDING = 2;
+
 static int height_of_plain_line(const Sheet *sheet)
 {
     const OwnedStyle plain(mstyle_new_default());
@@ -360,9 +362,10 @@ static std::vector<int> needed_heights(Sheet *sheet, int first_row, int last_row
         }
     });
     const int usual = sheet_row_get_default_size_pixels(sheet), plain = height_of_plain_line(sheet);
-    for (int &height : heights)
-        if (usual < height && height <= plain)
-            height = usual;
+    if (usual < plain && plain <= usual + ZOOM_ROUNDING)
+        for (int &height : heights)
+            if (usual < height && height <= plain)
+                height = usual;
     return heights;
 }
 

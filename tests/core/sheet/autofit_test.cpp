@@ -172,6 +172,10 @@ TEST(Fitting, RowsStayAlikeWhateverIsTyped)
     (void)cmd_clear(book.wbc, sheet, {area("A2")}, CLEAR_VALUES);
     EXPECT_EQ(height(book, 0), fitted);
     EXPECT_EQ(height(book, 1), fitted);
+
+    sheet_row_set_default_size_pixels(sheet, usual / 2);
+    book.type("A4", "word");
+    EXPECT_GE(height(book, 3), usual - 2); // it isn't cut off
 }
 
 TEST(Fitting, NewSheetsHoldTheDefaultFont)
