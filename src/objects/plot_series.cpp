@@ -3,10 +3,12 @@
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/rendered_value.h"
 #include "core/workbook/selection.h"
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 static Range line_of(const Range &r, bool is_column, int i)
 {
@@ -126,18 +128,29 @@ static bool is_numbering(const Sheet *sheet, const Range &line)
     return !has_others && count >= 3;
 }
 
-static int filled_cells(const Sheet *sheet, const Range &line)
+static size_t filled_cells(const Sheet *sheet, const Range &line)
 {
-    int count = 0;
+    size_t count = 0;
     sheet_look_at_cells(sheet, line, [&](const Cell *cell) { count += !cell_is_blank(cell); });
     return count;
 }
 
-// Who numbers a list of names doesn't want to see the numbers.
+static size_t different_texts(Sheet *sheet, const Range &line)
+{
+    std::unordered_set<std::string> texts;
+    sheet_each_cell(sheet, line, [&](Cell *cell) {
+        if (!cell_is_blank(cell))
+            texts.insert(cell_get_label(cell));
+    });
+    return texts.size();
+}
+
+// Who numbers a list of names doesn't want to see the numbers. Days and years are no such numbers, and what comes again, such as
+// the weather of each week, is no name.
 bool SeriesBuilder::only_numbers_names(const Range &line, const Range &next, bool by_columns) const
 {
-    return holds_text(next, by_columns) && is_numbering(sheet, line) &&
-           filled_cells(sheet, line) == filled_cells(sheet, next);
+    return holds_text(next, by_columns) && is_numbering(sheet, line) && !range_names_times(sheet, line) &&
+           filled_cells(sheet, line) == different_texts(sheet, next);
 }
 
 void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last)
