@@ -156,18 +156,27 @@ static bool is_total_row(const Sheet *sheet, const Range &table, int row)
 
 constexpr int MOST_TOTALS = 10; // rows
 
+// Whether a cell below a total belongs to one more row of the table, since it isn't worked out from what is above it. So does one
+// that reads the total together with some of the rows, as a forecast reads the last three months: then the total is none.
+static bool is_further_row(const Cell *cell, const Range &table, int total)
+{
+    const int col = cell->pos.col, first = table.start.row + 1;
+    const Range rows = {{col, first}, {col, total - 1}}, above = {{col, first}, {col, cell->pos.row - 1}};
+    const auto takes_total_for_row = [&](const Range &read) {
+        return range_contains(&read, col, total) && range_overlap(&read, &rows) && !range_contained(&rows, &read);
+    };
+    const auto follows = [&](const Range &read) { return range_overlap(&read, &above); };
+    return !cell_is_blank(cell) && (!cell_reads(cell, follows) || cell_reads(cell, takes_total_for_row));
+}
+
 // The last row above the total, and above what is worked out from that: an average, the tax, all together.
 static int last_row_above_totals(const Sheet *sheet, const Range &table)
 {
-    const auto is_further_row = [&](const Cell *cell) {
-        const Range above = {{cell->pos.col, table.start.row + 1}, {cell->pos.col, cell->pos.row - 1}};
-        return !cell_is_blank(cell) &&
-               !cell_reads(cell, [&](const Range &read) { return range_overlap(&read, &above); });
-    };
     for (int row = std::max(table.start.row + 3, table.end.row - MOST_TOTALS + 1); row <= table.end.row; ++row)
         for (int col = table.start.col; col <= table.end.col; ++col)
             if (is_total(sheet, table, col, row) &&
-                !sheet_has_cell(sheet, {{col, row}, {col, table.end.row}}, is_further_row))
+                !sheet_has_cell(sheet, {{col, row}, {col, table.end.row}},
+                                [&](const Cell *cell) { return is_further_row(cell, table, row); }))
                 return row - 1;
     return table.end.row;
 }

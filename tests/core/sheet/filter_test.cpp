@@ -222,6 +222,7 @@ TEST(Filter, GuessesTheTableAroundACell)
     } ends[] = {{"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)", "A1:B4"},
                 {"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)\nmean | =sum(B2:B4)/3", "A1:B4"},
                 {"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)\ntax | =B5*20%\n | =B5+B6", "A1:B4"},
+                {"a | b\nx | 1\ny | 2\nz | 3\n? | =sum(B2:B4)/3\n? | =sum(B3:B5)/3", "A1:B6"}, // forecasts
                 {"a | b | c\nx | 1 | =B2\ny | 2 | =B3\nxy | | =sum(C2:C3)\nz | 3 | =B5\nz | | =sum(C5:C5)", "A1:C6"},
                 {"a | b\nx | 1\ny | 2\nz | 3\nall | =B4+1", "A1:B5"},
                 {"n | b\n1 | 1\n=max(A$2:A2)+1 | 2\n=max(A$2:A3)+1 | 3\n=max(A$2:A4)+1 | 4", "A1:B5"}};
