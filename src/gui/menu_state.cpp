@@ -8,8 +8,6 @@
 
 #include <glib/gi18n-lib.h>
 
-#include <algorithm>
-
 static bool edits_object(const WorkbookControlGUI *wbcg)
 {
     const SheetControlGUI *scg = wbcg_cur_scg(wbcg);
@@ -57,9 +55,7 @@ static void menu_state_update(WorkbookControl *wbc, WbcMenuState flags)
     sensitive(WBC_MENU_REPLACE, {"EditReplace"}, !has_guru);
     sensitive(WBC_MENU_DEFINE_NAMES, {"EditNames"}, !has_guru);
     sensitive(WBC_MENU_CONSOLIDATE, {"DataConsolidate"}, !has_guru);
-    sensitive(WBC_MENU_CONSOLIDATE, {"DataFilterShowAll"},
-              sheet->has_filtered_rows || std::any_of(sheet->filters.begin(), sheet->filters.end(),
-                                                      [](const QdlFilter *filter) { return filter->is_active; }));
+    sensitive(WBC_MENU_CONSOLIDATE, {"DataFilterShowAll"}, sheet_is_filtered(sheet));
     if (sv_is_frozen(sv))
         label(WBC_MENU_FREEZE_PANES, "ViewFreezeThawPanes", _("Un_freeze Panes"),
               _("Unfreeze the top left of the sheet"));

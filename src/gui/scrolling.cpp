@@ -4,6 +4,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/find_boundary.h"
 #include "core/sheet/sheet_object.h"
 #include "core/sheet/sheet_update.h"
@@ -196,7 +197,7 @@ static int last_occupied_row(const SheetControlGUI *scg)
 void scg_fill_page(SheetControlGUI *scg)
 {
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
-    if (!has_size(scg))
+    if (!has_size(scg) || !sheet_is_filtered(scg->sheet)) // the room below a list is for new rows
         return;
     const QdlCanvas *main = scg->pane[0].gcanvas;
     int first = first_before(main, false, last_occupied_row(scg));

@@ -1,4 +1,5 @@
 #include "base/text.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
@@ -180,6 +181,12 @@ TEST(Grid, AFilterLeavesNoEmptyPageBelowTheRowsItShows)
     EXPECT_EQ(first_with("odd", 56), "A51");  // as many as there is room for
     EXPECT_EQ(first_with("even", 20), "A20"); // others follow
     EXPECT_EQ(first_with("none", 56), "A2");
+
+    qdl_filter_set_condition(filter, 0, nullptr, true);
+    sheet_update(grid.book.sheet());
+    scg_set_top_row(grid.scg, 55);
+    (void)cmd_insert_rows(grid.book.wbc, grid.book.sheet(), 57, 1);
+    EXPECT_EQ(grid.first(), "A56"); // the room for new rows stays
 }
 
 // A sheet's panes are made when it is first shown. What it was told before counts.

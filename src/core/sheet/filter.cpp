@@ -457,6 +457,13 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
         workbook_note_filter(filter->sheet->workbook);
 }
 
+bool sheet_is_filtered(const Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    return sheet->has_filtered_rows ||
+           std::ranges::any_of(sheet->filters, [](const QdlFilter *filter) { return filter->is_active; });
+}
+
 void sheet_filters_apply(Sheet *sheet)
 {
     g_return_if_fail(IS_SHEET(sheet));

@@ -84,6 +84,7 @@ Range qdl_filter_table_and_totals(const QdlFilter *filter);
 // Null: none any more. Without `apply` the rows stay as they are, for a file that knows which are hidden.
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
 void sheet_filters_find_room(const Sheet *sheet); // when the cells of a file come after its filters
+bool sheet_is_filtered(const Sheet *sheet);       // a condition is in force, or an advanced filter
 void sheet_filters_apply(Sheet *sheet);           // once more: the cells have changed
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
