@@ -50,7 +50,6 @@ struct XmlParseContext {
     // Writing
     std::unordered_map<const QdlExpr *, int> shared_expr_ids; // 0 until the first cell that holds it is written
     int last_shared_expr_id = 0;
-    bool has_links = false; // to other workbooks, in what is written so far
     XmlContents contents;
 };
 

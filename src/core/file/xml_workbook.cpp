@@ -171,7 +171,7 @@ static xmlNode *new_root(XmlParseContext *ctxt)
 
 xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::string> &place)
 {
-    ctxt->conventions->names_workbooks = &ctxt->has_links;
+    const int named_before = workbooks_named;
     const Workbook *wb = ctxt->workbook;
     const WorkbookView *wbv = ctxt->workbook_view;
     xmlNode *root = new_root(ctxt);
@@ -208,7 +208,7 @@ xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::stri
     xml_node_set_int(calculation, "MaxIterations", wb->iteration.max_number);
     xml_node_set_double(calculation, "IterationTolerance", wb->iteration.tolerance, 15);
     ctxt->contents[xml_element_new(ctxt, root, "Links")] = [=](XmlText &out, const std::string &indent) {
-        if (!ctxt->has_links || !place) // the cells have been written by now
+        if (workbooks_named == named_before || !place) // the cells have been written by now
             return;
         xmlNode *own = xml_element_new(ctxt, nullptr, "Place", place->c_str());
         xml_element_write(out, own, indent);

@@ -11,11 +11,12 @@
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/workbook.h"
 
-void append_workbook(std::string &out, const char *uri, const QdlExprConventions *convs)
+int workbooks_named;
+
+void append_workbook(std::string &out, const char *uri)
 {
     out += std::string("[") + uri + "]";
-    if (convs->names_workbooks)
-        *convs->names_workbooks = true;
+    ++workbooks_named;
 }
 
 // ---- Names
@@ -23,7 +24,7 @@ void append_workbook(std::string &out, const char *uri, const QdlExprConventions
 // The scope of a name in another workbook, which needn't be open.
 static void append_outside_scope(std::string &out, const ParsePos &scope, const QdlExprConventions *convs)
 {
-    append_workbook(out, scope.wb ? workbook_get_uri(scope.wb) : absent_sheet_uri(scope.sheet), convs);
+    append_workbook(out, scope.wb ? workbook_get_uri(scope.wb) : absent_sheet_uri(scope.sheet));
     if (scope.sheet && !scope.sheet->name_quoted.empty())
         out += scope.sheet->name_quoted + convs->output_sheet_sep;
 }

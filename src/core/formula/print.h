@@ -11,7 +11,8 @@ void parse_util_init();
 void parse_util_shutdown();
 
 // "[uri]", in front of what lies in another workbook.
-void append_workbook(std::string &out, const char *uri, const QdlExprConventions *convs);
+void append_workbook(std::string &out, const char *uri);
+extern int workbooks_named; // how often that has happened: whoever writes a file learns whether it has links
 // The text as seen from a position.
 std::string qdl_expr_as_string(const QdlExpr *expr, const ParsePos *pp, const QdlExprConventions *convs);
 void qdl_expr_as_gstring(std::string &target, const QdlExpr *expr, const ParsePos *pp, const QdlExprConventions *convs);

@@ -279,7 +279,7 @@ static bool append_sheets(std::string &out, const QdlExprConventions *convs, con
         return false;
     }
     if (pp->wb && (first->workbook != pp->wb || (last && last->workbook != pp->wb))) // also where it lacks one of them
-        append_workbook(out, uri, convs);
+        append_workbook(out, uri);
     if (pp->wb || pp->sheet) {
         out += first->name_quoted;
         if (last && last != first)

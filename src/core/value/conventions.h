@@ -45,7 +45,6 @@ struct QdlExprConventions {
     std::string output_sheet_sep = "!";
     std::string output_argument_sep; // empty: the locale's
     bool output_translated = true;   // the names of errors and booleans
-    bool *names_workbooks = nullptr; // becomes true when a text names another workbook; null: nobody asks
 };
 
 extern QdlExprConventions *qdl_expr_conventions_default; // set at start
