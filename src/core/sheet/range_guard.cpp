@@ -1,6 +1,7 @@
 #include "core/sheet/range_guard.h"
 
 #include "base/memory.h"
+#include "base/text.h"
 #include "core/formula/expr.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
@@ -73,14 +74,16 @@ bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *
 
 bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc)
 {
-    const char *reason = nullptr;
+    std::string reason;
     if (!sheet_merge_get_overlap(sheet, r).empty())
         reason = _("This can't be done with merged cells. Split them first.");
-    else if (sheet_find_record(sheet, *r, cell_is_array))
-        reason = _("This can't be done with array formulae.");
-    if (reason && cc)
-        qdl_cmd_context_refuse(cc, reason);
-    return reason;
+    else if (const Cell *part = sheet_find_record(sheet, *r, cell_is_array))
+        reason =
+            text_printf(_("%s holds an array formula, which can't be moved. Leave it out, or paste its value over it."),
+                        cell_name(part));
+    if (!reason.empty() && cc)
+        qdl_cmd_context_refuse(cc, reason.c_str());
+    return !reason.empty();
 }
 
 bool cells_exceed_memory(uint64_t count, uint64_t filled, QdlCmdContext *cc)

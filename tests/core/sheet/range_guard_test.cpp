@@ -38,7 +38,9 @@ TEST(RangeGuard, KeepsArrayFormulasWhole)
     EXPECT_TRUE(cell_is_array(book.cell("B2")));
 
     const Range inside = area("B3:B3"), outside = area("A5:D9");
-    EXPECT_TRUE(sheet_range_contains_region(book.sheet(), &inside, nullptr));
+    const Ref<RecordingContext> context = recording_context_new();
+    EXPECT_TRUE(sheet_range_contains_region(book.sheet(), &inside, QDL_CMD_CONTEXT(context.get())));
+    EXPECT_EQ(context->errors.front().rfind("B3 ", 0), 0u) << "it says where";
     EXPECT_FALSE(sheet_range_contains_region(book.sheet(), &outside, nullptr));
 }
 
