@@ -711,6 +711,12 @@ static const FormatSection *section_for(const StyleFormat *fmt, const Value *val
     return value_type_is_number(value->type) ? section_for_others(fmt) : nullptr;
 }
 
+bool format_is_plain_for(const StyleFormat *fmt, const Value *number)
+{
+    const FormatSection *section = fmt ? section_for(fmt, number) : nullptr;
+    return !section || section->format == "General";
+}
+
 void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value *value, StyleColor **color,
                           double col_width, const QdlDateConventions *date_conv)
 {

@@ -11,3 +11,6 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
                           double col_width, const QdlDateConventions *date_conv);
 std::string format_value(const StyleFormat *fmt, const Value *value, StyleColor **color, double col_width,
                          const QdlDateConventions *date_conv);
+// Whether the format says nothing about how this number is written, which then takes as many digits as there is room for:
+// General, null, and "[Red][<6]0.0" for a 7. A format for texts keeps all digits, as those of an account.
+bool format_is_plain_for(const StyleFormat *fmt, const Value *number);

@@ -179,7 +179,7 @@ static int with_margins(const ColRowInfo *ci, int width)
 static bool is_plain_fraction(const Cell *cell)
 {
     const double number = cell_is_number(cell) ? value_get_as_float(cell->value) : 0;
-    return number != std::floor(number) && style_format_is_general(cell_get_format(cell));
+    return number != std::floor(number) && format_is_plain_for(cell_get_format(cell), cell->value);
 }
 
 static int col_size_fit_pixels(Sheet *sheet, int col, bool with_all_digits)
@@ -233,7 +233,7 @@ static void widen_for_numbers(Sheet *sheet, const std::vector<Range> &ranges)
             return;
         const ColRowInfo *ci = cell_col_info(cell);
         int width;
-        if (is_number && style_format_is_general(cell_get_format(cell))) {
+        if (is_number && format_is_plain_for(cell_get_format(cell), cell->value)) {
             const int room = int(ci->size_pixels / zoom) - with_margins(ci, 0);
             const int least = widths.least_width_of(cell, room);
             width = least <= room ? 0 : int(std::ceil(with_margins(ci, least) * zoom));

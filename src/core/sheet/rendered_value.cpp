@@ -54,10 +54,9 @@ static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool &
     }
     const Value *value = cell->value;
     const StyleFormat *format = mstyle_get_format(style);
-    if (style_format_is_general(format)) {
+    if (style_format_is_general(format))
         format = value->fmt;
-        variable_width = cell_is_number(cell) && (!format || style_format_is_general(format));
-    }
+    variable_width = cell_is_number(cell) && format_is_plain_for(format, value);
     return format_value(format, value, color, -1, cell_date_conv(cell));
 }
 
@@ -96,8 +95,7 @@ std::string value_get_label(const Value *value, const StyleFormat *format, const
         format = value->fmt;
     // A third has as many digits as in a column of the usual width. What counts or names something keeps them all.
     const bool is_fraction = value->type == VALUE_FLOAT && std::fabs(value->v_float) < 1e9;
-    const bool is_general = !format || style_format_is_general(format);
-    return format_value(format, value, nullptr, is_fraction && is_general ? 10 : -1, date_conv);
+    return format_value(format, value, nullptr, is_fraction && format_is_plain_for(format, value) ? 10 : -1, date_conv);
 }
 
 std::string cell_get_label(Cell *cell)
@@ -150,7 +148,8 @@ static void shorten(RenderedValue *rv, const Cell *cell, const QdlStyle *style, 
     // The point and the sign are narrower than a digit.
     for (int characters = int(room / std::max(font->approx_width.pixels.digit, 1.0) / PANGO_SCALE) + 2;
          characters > 0 && rv->layout_natural_width > room; --characters) {
-        const std::string text = format_value(nullptr, cell->value, nullptr, characters, cell_date_conv(cell));
+        const std::string text =
+            format_value(style_format_general(), cell->value, nullptr, characters, cell_date_conv(cell));
         if (text == rendered_value_get_text(rv))
             continue;
         pango_layout_set_text(rv->layout.get(), text.c_str(), int(text.size()));

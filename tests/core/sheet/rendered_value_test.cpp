@@ -48,6 +48,8 @@ TEST(RenderedValue, FollowsTheStyleAndTheSheet)
     } cases[] = {
         {"1234567.891", format("General"), "1234568; by width"},
         {"1234567.891", format("0.00"), "1234567.89"},
+        {"1234567.891", format("[Red][<6]0.00"), "1234568; by width"},
+        {"5", format("[Red][<6]0.00"), "5.00; red"},
         {"12.5%", format("General"), "12.50%"},
         {"1234567.891",
          [](Sheet *sheet, QdlStyle *) {
