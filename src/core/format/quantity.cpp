@@ -74,8 +74,16 @@ static const Rule *rule_for(QuantityOperation operation, QuantityKind left, Quan
     return rule == std::end(rules) ? nullptr : rule;
 }
 
+// A fraction would round a number that has decimals: 5 1/2 and 7.1 are 12.6.
+static bool is_fraction_beside_decimals(const Quantity &one, const Quantity &other)
+{
+    return one.kind == FRACTION && other.kind == NUMBER && other.most > 0;
+}
+
 static QuantityKind result_kind(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
+    if (is_fraction_beside_decimals(left, right) || is_fraction_beside_decimals(right, left))
+        return NUMBER;
     const bool either_order = operation == ADD || operation == MULTIPLY;
     if (operation == MULTIPLY)
         for (const auto &[one, other] : {std::pair(&left, &right), std::pair(&right, &left)})
@@ -101,8 +109,8 @@ static void take_over(Quantity &result, const Quantity &operand)
     const bool is_alike = operand.kind == result.kind;
     if (!is_alike && !(counts_seconds(operand.kind) && counts_seconds(result.kind)))
         return;
-    const bool has_more_seconds = counts_seconds(result.kind) && operand.most > result.most;
-    if (is_alike && operand.format && (!result.format || has_more_seconds)) {
+    const bool is_finer = (counts_seconds(result.kind) || result.kind == FRACTION) && operand.most > result.most;
+    if (is_alike && operand.format && (!result.format || is_finer)) {
         result.format = operand.format;
         result.time = operand.time;
     }
@@ -113,6 +121,10 @@ static void take_over(Quantity &result, const Quantity &operand)
 Quantity quantity_result(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
     Quantity result;
+    result.is_result = true;
+    const bool joins_two = (operation == ADD || operation == SUBTRACT) && left.format && right.format;
+    result.is_to_scale = operation == DIVIDE || // a mean
+                         (operation != TOTAL && !joins_two && left.is_to_scale && right.is_to_scale);
     result.kind = result_kind(operation, left, right);
     if (operation == DIVIDE && left.kind == NUMBER && right.kind == NUMBER && !right.written)
         return result; // a share of a thousandth needs all its decimals
@@ -217,6 +229,14 @@ Quantity quantity_of(StyleFormat *format, const Value *value)
     const bool has_symbol = usual->family_info.currency_symbol_index != 0;
     const bool has_number =
         usual->family == FMT_NUMBER || usual->family == FMT_CURRENCY || usual->family == FMT_ACCOUNTING;
+    if (usual->family == FMT_FRACTION) {
+        const FormatCharacteristics &info = format->family_info;
+        quantity.kind = FRACTION;
+        quantity.least = 0;
+        quantity.most = info.fraction_denominator > 1 ? info.fraction_denominator
+                                                      : int(std::pow(10, std::clamp(info.num_decimals, 1, 9))) - 1;
+        return quantity;
+    }
     quantity.kind = usual->family == FMT_PERCENTAGE               ? PERCENTAGE
                     : is_home_money || (has_number && has_symbol) ? AMOUNT
                     : has_number                                  ? NUMBER
@@ -252,6 +272,23 @@ static StyleFormat *with_decimals(StyleFormat *seen, int least, int most)
     return with_needed_decimals(format->format, least).release();
 }
 
+// Colours that say how large a number is, as in "[Red][<6]0.0;0.0". Those of negative numbers stay.
+static OwnedFormat without_colors_of_size(StyleFormat *format)
+{
+    if (std::ranges::none_of(format->sections,
+                             [](const FormatSection &s) { return s.has_condition && s.restriction_value != 0; }))
+        return OwnedFormat(style_format_ref(format));
+    std::string text;
+    FormatReader reader(format->format.c_str());
+    do {
+        text += text.empty() ? "" : ";";
+        for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
+            if (piece.kind != FormatPieceKind::COLOR)
+                text += piece.all;
+    } while (reader.next_section());
+    return OwnedFormat(style_format_new_XL(text.c_str(), false));
+}
+
 static StyleFormat *duration_format(const Quantity &quantity)
 {
     if (quantity.format && quantity_of(quantity.format, nullptr).most >= quantity.most)
@@ -275,8 +312,24 @@ static StyleFormat *moment_format(const Quantity &quantity)
     return style_format_new_XL((quantity.format->format + " " + time->format).c_str(), false);
 }
 
+// A third and a quarter are 7/12.
+static StyleFormat *fraction_format(const Quantity &quantity)
+{
+    const FormatCharacteristics &info = quantity.format->family_info;
+    const bool has_one_digit = info.fraction_denominator < 2 && info.num_decimals < 2;
+    StyleFormat *finer = quantity.is_result && has_one_digit ? format_add_decimal(quantity.format) : nullptr;
+    return finer ? finer : style_format_ref(quantity.format);
+}
+
 StyleFormat *quantity_format(const Quantity &quantity)
 {
+    if (quantity.format && !quantity.is_to_scale) {
+        Quantity colorless = quantity;
+        const OwnedFormat format = without_colors_of_size(quantity.format);
+        colorless.format = format.get();
+        colorless.is_to_scale = true;
+        return quantity_format(colorless);
+    }
     constexpr int USUAL = 2; // what is whole today may have a fraction tomorrow
     const auto seen_or = [&](StyleFormat *usual) {
         return style_format_ref(quantity.format ? quantity.format : usual);
@@ -301,6 +354,8 @@ StyleFormat *quantity_format(const Quantity &quantity)
         return seen_or(style_format_default_time());
     case DURATION:
         return duration_format(quantity);
+    case FRACTION:
+        return fraction_format(quantity);
     case OTHER:
         return style_format_ref(quantity.format);
     }

@@ -15,7 +15,8 @@ enum class QuantityKind : uint8_t {
     MOMENT, // a day with its time
     TIME,
     DURATION,
-    OTHER // a format that says more than these, such as fractions and "0 kg"
+    FRACTION, // "5 1/2"
+    OTHER     // a format that says more than these, such as "0 kg"
 };
 
 struct Quantity {
@@ -23,8 +24,12 @@ struct Quantity {
     StyleFormat *format = nullptr; // in which it was seen, borrowed; null: in none
     StyleFormat *time = nullptr;   // likewise, of a moment that was made from a day and a time
     // Decimals that every operand shows, and that one of them shows; of times, those of their seconds, and -1 without seconds.
+    // Of fractions, `most` is the largest denominator.
     int least = INT_MAX, most = -1;
-    double written = 0; // a number that stands in the formula itself; 0: none does
+    double written = 0;     // a number that stands in the formula itself; 0: none does
+    bool is_result = false; // of an operation
+    // Whether it is as large as what it was made of. Marks below 6 are red; their sums and differences are no marks.
+    bool is_to_scale = true;
 };
 
 enum class QuantityOperation : uint8_t {

@@ -80,7 +80,7 @@ static bool measures(const QdlFunc *func)
 }
 
 // The function that SUBTOTAL applies to the arguments behind its first one; null when that isn't known yet.
-static const QdlFunc *function_of_subtotal(const QdlExpr *call)
+static QdlFunc *function_of_subtotal(const QdlExpr *call)
 {
     static constexpr const char *names[] = {"average", "count",  "counta", "max", "min", "product",
                                             "stdev",   "stdevp", "sum",    "var", "varp"};
@@ -88,17 +88,16 @@ static const QdlFunc *function_of_subtotal(const QdlExpr *call)
     if (!number || number->oper != QDL_EXPR_OP_CONSTANT || !value_type_is_number(number->constant->type))
         return nullptr;
     const int which = value_get_as_int(number->constant);
-    QdlFunc *func = which >= 1 && which <= int(std::size(names)) ? qdl_func_lookup(names[which - 1], nullptr) : nullptr;
-    if (func && func->fn_type == QDL_FUNC_TYPE_STUB)
-        qdl_func_load_stub(func);
-    return func;
+    return which >= 1 && which <= int(std::size(names)) ? qdl_func_lookup(names[which - 1], nullptr) : nullptr;
 }
 
 static Quantity suggest_call(const QdlExpr *expr, const EvalPos *epos, int depth)
 {
     Quantity result;
     const bool is_subtotal = expr->call.func->name == "subtotal";
-    const QdlFunc *func = is_subtotal ? function_of_subtotal(expr) : expr->call.func;
+    QdlFunc *func = is_subtotal ? function_of_subtotal(expr) : expr->call.func;
+    if (func && func->fn_type == QDL_FUNC_TYPE_STUB) // a tool asks before it has been called
+        qdl_func_load_stub(func);
     const int kind = func ? func->flags & QDL_FUNC_AUTO_MASK : 0;
     switch (kind) {
     case QDL_FUNC_AUTO_MONETARY:

@@ -83,6 +83,26 @@ TEST(FormatSuggestion, FollowsTheFormula)
         qdl_func_free(function);
 }
 
+// A tool asks for the format before it stores the formula, which loads the function.
+TEST(FormatSuggestion, KnowsFunctionsThatAreLoadedLater)
+{
+    TestBook book;
+    const auto load = [](QdlFunc *, QdlFuncDescriptor *function) {
+        *function = {
+            .name = "late_day", .arg_spec = "", .arg_names = "", .fn_args = no_value, .flags = QDL_FUNC_AUTO_DATE};
+        return true;
+    };
+    QdlFunc *late = qdl_func_add_stub(qdl_func_group_fetch("Test"), "late_day", load, nullptr);
+    ParsePos parse;
+    parse_pos_init(&parse, book.wb, book.sheet(), 0, 0);
+    OwnedExpr expr(qdl_expr_parse_str_simple("late_day()", &parse));
+    EvalPos pos;
+    eval_pos_init(&pos, book.sheet(), &parse.eval);
+    EXPECT_EQ(OwnedFormat(auto_style_format_suggest(expr.get(), &pos)).get(), style_format_default_date());
+    expr.reset();
+    qdl_func_free(late);
+}
+
 // What is typed, and how the results of formulas over it read.
 TEST(FormatSuggestion, ShowsWhatAResultIs)
 {
@@ -104,7 +124,10 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
                                                            {"A15", "12/25/2026 18:15"},
                                                            {"A16", "0.125"},
                                                            {"A17", "1/2"},
-                                                           {"A18", "26:30"}};
+                                                           {"A18", "26:30"},
+                                                           {"A19", "5 1/2"},
+                                                           {"A20", "0 1/3"},
+                                                           {"A21", "0 1/4"}};
     for (const auto &[place, text] : typed)
         book.type(place, text);
     const struct {
@@ -148,6 +171,10 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"sum(prices)", "$112.50"},
         {"A2/fee", "1"},
         {"fee*2", "$25.00"},
+        {"A19+A6+0.1", "9.1"}, // as a fraction it would be rounded
+        {"sum(A19,A16)", "5.625"},
+        {"A20+A21", "  7/12"},
+        {"A19*2", "11      "},
     };
     ParsePos pos;
     parse_pos_init(&pos, book.wb, nullptr, 0, 0);
@@ -185,4 +212,21 @@ TEST(FormatSuggestion, SeesTheHeadingAboveAList)
         (void)cmd_autofill(book.wbc, book.sheet(), false, col, 1, 1, 1, col, 2, false);
     EXPECT_EQ(cell_get_rendered_text(book.cell("B3")), "12");
     EXPECT_EQ(cell_get_rendered_text(book.cell("D3")), "$1.50");
+}
+
+// Marks below 6 are red. So is their mean, but neither what they add up to nor how far they are apart.
+TEST(FormatSuggestion, KeepsColorsOfSizeForTheSameSize)
+{
+    TestBook book("5.5 | 4.5");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "[Red][<6]0.0;0.0");
+    const Range marks = {{0, 0}, {1, 0}};
+    sheet_style_apply_range(book.sheet(), &marks, style);
+    for (const auto &[formula, format] : {std::pair("=sum(A1:B1)/2", "[Red][<6]0.0;0.0"),
+                                          {"=sum(A1:B1)", "[<6]0.0;0.0"},
+                                          {"=A1-B1", "[<6]0.0;0.0"},
+                                          {"=A1+1", "[Red][<6]0.0;0.0"}}) {
+        book.type("A2", formula);
+        EXPECT_EQ(cell_get_format(book.cell("A2"))->format, format) << formula;
+    }
 }
