@@ -100,6 +100,12 @@ TEST(Consolidate, LeavesOutWhatAFilterHides)
     specs->left_labels = specs->copy_labels = true;
     ASSERT_FALSE(run(book, specs, "A10"));
     EXPECT_EQ(cells(book, "A10:C11"), "a 1 10\nb 1 40\n");
+
+    // A filter that was set since doesn't change what a redo brings back.
+    qdl_filter_set_condition(book.sheet()->filters.front(), 1, nullptr, true);
+    command_undo(book.wbc);
+    command_redo(book.wbc);
+    EXPECT_EQ(cells(book, "A10:C11"), "a 1 10\nb 1 40\n");
 }
 
 TEST(Consolidate, RefusesBeforeAnythingIsCleared)

@@ -18,11 +18,11 @@ struct CmdAnalysis_Tool : QdlCommand {
     std::shared_ptr<AnalysisOutput> dao;
     std::shared_ptr<void> specs;
     AnalysisEngine engine = nullptr;
-    // What stood in the output area of an existing sheet.
-    OwnedRegion old_content;
-    ColRowStateList col_info, row_info;
+    // What an existing sheet doesn't show now: what stood in the output area, and after an undo the results. The input may look
+    // different at a redo, as after a filter, and later commands know what the first run has made.
+    OwnedRegion other_content;
     ObjectChanges objects;
-    bool has_run = false;
+    bool is_undone = false;
     KeptSheets made; // the output's own sheet
 
     Outcome run(AnalysisEngineStep step, std::string *text = nullptr) const
@@ -31,13 +31,11 @@ struct CmdAnalysis_Tool : QdlCommand {
     }
     ~CmdAnalysis_Tool() { (void)run(ENGINE_STEP_CLEAN_UP); }
 
-    size_t kept() const override { return kept_weight(old_content, col_info, row_info, objects); }
+    size_t kept() const override { return kept_weight(other_content, objects); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
-    void save_area(const Range &area);
-    void restore_area(WorkbookControl *wbc);
-    void settle_objects();
+    void exchange_area(WorkbookControl *wbc);
     Outcome write_output(WorkbookControl *wbc);
 };
 } // namespace
@@ -47,34 +45,20 @@ static bool is_on_existing_sheet(const AnalysisOutput &dao)
     return dao.kind == DAO_RANGE || dao.kind == DAO_IN_PLACE;
 }
 
-void CmdAnalysis_Tool::save_area(const Range &area)
+static Range area_of(const AnalysisOutput &output)
 {
-    Sheet *sheet = dao->sheet;
-    old_content.reset(cellregion_save(sheet, &area));
-    col_info = colrow_get_states(sheet, true, area.start.col, area.end.col);
-    row_info = colrow_get_states(sheet, false, area.start.row, area.end.row);
-    objects.before = object_places(sheet);
+    return {{output.start_col, output.start_row},
+            {output.start_col + output.cols - 1, output.start_row + output.rows - 1}};
 }
 
-void CmdAnalysis_Tool::restore_area(WorkbookControl *wbc)
+void CmdAnalysis_Tool::exchange_area(WorkbookControl *wbc)
 {
-    Sheet *sheet = dao->sheet;
-    const OwnedRegion saved = std::move(old_content);
+    const Range area = area_of(*dao);
+    const OwnedRegion saved = std::exchange(other_content, OwnedRegion(cellregion_save(dao->sheet, &area)));
     (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    colrow_set_states(sheet, true, saved->base.col, col_info);
-    colrow_set_states(sheet, false, saved->base.row, row_info);
-    object_places_change(sheet, objects.after, objects.before);
-}
-
-// Later commands refer to what the first run put onto the sheet, so that comes back in place of what a redo has made.
-void CmdAnalysis_Tool::settle_objects()
-{
-    const ObjectPlaces made = object_places(dao->sheet);
-    if (has_run)
-        object_places_change(dao->sheet, made, objects.after);
-    else
-        objects.after = made;
-    has_run = true;
+    is_undone = !is_undone;
+    object_places_change(dao->sheet, is_undone ? objects.after : objects.before,
+                         is_undone ? objects.before : objects.after);
 }
 
 // The tool's formulas need their results also where recalculation waits for the person.
@@ -82,12 +66,6 @@ static void output_changed(Sheet *sheet, WorkbookControl *wbc)
 {
     workbook_recalc(sheet->workbook);
     update_after_action(sheet, wbc);
-}
-
-static Range area_of(const AnalysisOutput &output)
-{
-    return {{output.start_col, output.start_row},
-            {output.start_col + output.cols - 1, output.start_row + output.rows - 1}};
 }
 
 Outcome CmdAnalysis_Tool::write_output(WorkbookControl *wbc)
@@ -100,18 +78,20 @@ Outcome CmdAnalysis_Tool::write_output(WorkbookControl *wbc)
         return Outcome::REFUSED;
     if (refused(run(ENGINE_STEP_FINAL_CHECK)))
         return Outcome::REFUSED;
-    if (is_on_existing_sheet(output))
-        save_area(area);
+    if (is_on_existing_sheet(output)) {
+        other_content.reset(cellregion_save(output.sheet, &area));
+        objects.before = object_places(output.sheet);
+    }
     if (refused(run(ENGINE_STEP_FORMAT_OUTPUT)))
         return Outcome::REFUSED;
     const bool failed = refused(run(ENGINE_STEP_COMPUTE));
     if (is_on_existing_sheet(output))
-        settle_objects();
+        objects.after = object_places(output.sheet);
     if (failed && output.kind == DAO_RANGE) {
         g_warning("This is too late for failure! The target region has already been formatted!");
     } else if (failed) {
         if (output.kind == DAO_IN_PLACE) // the input was there
-            restore_area(wbc);
+            exchange_area(wbc);
         return Outcome::REFUSED;
     }
     dao_autofit_columns(&output);
@@ -125,6 +105,14 @@ Outcome CmdAnalysis_Tool::redo(WorkbookControl *wbc)
     AnalysisOutput &output = *dao;
     output.wbc = wbc; // the window of the last run may be closed
     if (made.bring_back()) {
+        output_changed(output.sheet, wbc);
+        return Outcome::DONE;
+    }
+    if (is_undone) {
+        const Range area = area_of(output);
+        if (cmd_check_range_locked(output.sheet, &area, wbc))
+            return Outcome::REFUSED;
+        exchange_area(wbc);
         output_changed(output.sheet, wbc);
         return Outcome::DONE;
     }
@@ -145,7 +133,7 @@ Outcome CmdAnalysis_Tool::undo(WorkbookControl *wbc)
         made.take_away();
         return Outcome::DONE;
     }
-    restore_area(wbc);
+    exchange_area(wbc);
     output_changed(dao->sheet, wbc);
     return Outcome::DONE;
 }

@@ -1,8 +1,7 @@
 // The command through which every analysis tool writes its results.
 //
 // A tool is one function, its engine, which is called for each step of a run with the tool's own parameters. Only the
-// last two steps change cells, and the command has then saved what undo needs. Redo runs the steps again, from
-// ENGINE_STEP_PREPARE_OUTPUT on.
+// last two steps change cells, and the command has then saved what undo needs. Redo brings back what they wrote.
 
 #pragma once
 
