@@ -129,7 +129,9 @@ bool qdl_filter_value_equals(const Value *v, const Value *operand, const QdlDate
 static bool is_row_empty(const QdlFilter *filter, int row)
 {
     const Range cells = {{filter->r.start.col, row}, {filter->r.end.col, row}};
-    return sheet_is_region_empty(filter->sheet, &cells);
+    // While a file is read, formulas have no values yet.
+    return !sheet_has_cell(filter->sheet, cells,
+                           [](const Cell *cell) { return cell_has_expr(cell) || !cell_is_empty(cell); });
 }
 
 // Whether a cell sums up the rows of the table above it.

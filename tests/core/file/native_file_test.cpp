@@ -477,7 +477,7 @@ TEST(NativeFile, LinksAndRulesOfCellsComeBack)
 
 TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
 {
-    TestBook book("name | n\na | 1\nb | 2\nc | 3\nsum | 6");
+    TestBook book("name | n\na | 1\nb | 2\nc | 3\n | =3+3");
     Sheet *sheet = book.sheet();
     PrintInformation *pi = sheet->print_info.get();
     pi->margins.top = {150, PRINT_UNIT_MM};
