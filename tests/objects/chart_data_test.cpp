@@ -14,6 +14,8 @@
 #include "core/command/cmd_workbook.h"
 #include "core/command/command.h"
 #include "core/command/object_clipboard.h"
+#include "core/file/file_format.h"
+#include "core/file/open_save.h"
 #include "core/file/xml_format.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
@@ -30,6 +32,9 @@
 #include "objects/control_toggle.h"
 #include "objects/graph_object.h"
 #include "objects/object_view.h"
+#include "office/uri.h"
+#include "support/recording_context.h"
+#include "support/scratch_folder.h"
 #include "support/stub_renderer.h"
 #include "support/test_book.h"
 
@@ -466,6 +471,36 @@ TEST(ChartData, WhatIsDeletedFollowsOtherWorkbooksUntilItComesBack)
     EXPECT_THAT(control_attributes(objects[0]).back().second, testing::EndsWith("Sheet1!$A$3"));
 }
 
+TEST(ChartData, OfAWorkbookInTheSameFolderIsReadFromTheCopyInACopiedFolder)
+{
+    const ScratchFolder folder;
+    const auto uri = [&](const char *name) { return *ov_filename_to_uri((folder / name).c_str()); };
+    const auto cc = recording_context_new();
+    const auto save = [&](const TestBook &book, const char *name) {
+        EXPECT_TRUE(
+            wb_view_save_as(book.wbv, qdl_file_saver_get_default(), uri(name).c_str(), QDL_CMD_CONTEXT(cc.get())));
+        book.wb->file_format_level = FILE_FL_NEW; // else it joins the recent files
+    };
+    {
+        TestBook prices("3"), orders;
+        save(prices, "prices.quadrel");
+        show_cells(orders.sheet(), {("[" + uri("prices.quadrel") + "]Sheet1!$A$1").c_str()});
+        save(orders, "orders.quadrel");
+    }
+    std::filesystem::create_directory(folder / "next");
+    for (const char *name : {"prices.quadrel", "orders.quadrel"})
+        std::filesystem::copy_file(folder / name, folder.path / "next" / name);
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(cc.get())));
+    Workbook *next =
+        wb_view_workbook(wb_view_new_from_uri(uri("next/orders.quadrel").c_str(), nullptr, ioc.get(), nullptr));
+    const std::vector<SheetObject *> &objects = next->sheets[0]->sheet_objects;
+    const std::string meant = "[" + uri("next/prices.quadrel") + "]Sheet1!$A$1";
+    EXPECT_EQ(control_attributes(objects.at(0)).back().second, meant);
+    EXPECT_EQ(ov_data_as_str(ovg_graph_get_data(sheet_object_graph_get_ovg(objects.at(1))).at(0)), meant);
+    next->file_format_level = FILE_FL_NEW;
+    workbook_unref(next);
+}
+
 TEST(ChartData, WhatIsOnTheClipboardFollowsItsCells)
 {
     for (const bool with_cells : {false, true}) {
@@ -532,8 +567,7 @@ TEST(ChartData, WhatIsCopiedWithItsCellsReadsTheCopies)
 TEST(ChartData, AWholeColumnIsCopiedWithWhatIsFilledOfIt)
 {
     object_views_init();
-    for (const auto &[further_down, shown] :
-         {std::pair{"", "Other!$A$1:$A$4"}, std::pair{"9", "Marks!$A:$A"}}) {
+    for (const auto &[further_down, shown] : {std::pair{"", "Other!$A$1:$A$4"}, std::pair{"9", "Marks!$A:$A"}}) {
         TestBook book("[Marks]\n1\n2\n[Other]\n5");
         book.type("Marks!A20", further_down);
         show_cells(book.sheet("Marks"), {"Marks!$A$1", "Marks!$A$1:$A$65536"});

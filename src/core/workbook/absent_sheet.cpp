@@ -81,7 +81,7 @@ static bool has_file(const std::string &uri)
 }
 
 // What a file names by its place at that time. A workbook that lay beside it then is the one that lies there now: folders are
-// moved, and copied for the next year. Older files don't say where they lay: if their workbook is gone, it has moved, too.
+// moved, and copied for the next year. So is one that is gone from its place: both may have come by mail.
 static const std::string &present_place(const std::string &named, const Workbook *reader)
 {
     const auto [place, is_new] = reader->linked_places.try_emplace(named, named);
@@ -90,7 +90,7 @@ static const std::string &present_place(const std::string &named, const Workbook
     const std::string_view folder = folder_of(named);
     const std::string beside = std::string(folder_of(*reader->uri)) + named.substr(folder.size());
     if (beside != named && (beside == *reader->uri || has_file(beside)) &&
-        (reader->place_when_saved.empty() ? !has_file(named) : folder == folder_of(reader->place_when_saved)))
+        (folder == folder_of(reader->place_when_saved) || !has_file(named)))
         place->second = beside;
     return place->second;
 }

@@ -411,6 +411,22 @@ TEST_F(Links, AreFoundWhereBothFilesHaveMovedOrWereCopied)
     }
 }
 
+TEST_F(Links, FindWhatWasSentAlongByMail)
+{
+    for (const char *name : {"sent", "inbox"})
+        std::filesystem::create_directory(folder.path / name);
+    {
+        TestBook book("5"), reader;
+        save(book, prices);
+        reader.type("A1", formula("Sheet1!A1").c_str());
+        save(reader, "sent/orders.quadrel"); // where nothing lies beside it
+    }
+    std::filesystem::rename(folder.path / prices, folder.path / "inbox" / prices);
+    std::filesystem::rename(folder.path / "sent/orders.quadrel", folder.path / "inbox/orders.quadrel");
+    const auto reader = open("inbox/orders.quadrel"), book = open((std::string("inbox/") + prices).c_str());
+    EXPECT_EQ(reader->value("A1"), "5");
+}
+
 TEST_F(Links, ReadAnotherCopyOfTheFileWhenTheirsCloses)
 {
     {
