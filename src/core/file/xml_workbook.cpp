@@ -302,7 +302,8 @@ void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root)
     Workbook *wb = ctxt->workbook;
     WorkbookView *wbv = ctxt->workbook_view;
     read_summary(ctxt, root);
-    wb->place_when_saved = xml_child_text(e_xml_get_child_by_name(root, "Links"), "Place").value_or("");
+    const xmlNode *links = e_xml_get_child_by_name(root, "Links");
+    wb->place_when_saved = links ? xml_child_text(links, "Place").value_or("") : "";
     if (const auto convention = xml_child_text(root, "DateConvention"); convention && atoi(convention->c_str()) == 1904)
         workbook_set_1904(wb, true);
     if (const xmlNode *geometry = e_xml_get_child_by_name(root, "Geometry"))

@@ -244,6 +244,9 @@ TEST(NativeFile, SharedAndArrayFormulasAreWrittenOnce)
 
 TEST(NativeFile, OldVersionsAreRead)
 {
+    core_start();
+    // What they don't have yet is no fault.
+    const GLogLevelFlags before = g_log_set_always_fatal(GLogLevelFlags(G_LOG_LEVEL_CRITICAL | G_LOG_FATAL_MASK));
     static constexpr struct {
         const char *uri, *cell, *text;
     } cases[] = {
@@ -263,6 +266,7 @@ TEST(NativeFile, OldVersionsAreRead)
         ASSERT_NE(opened.cell(1, 0), nullptr) << cell;
         EXPECT_THAT(cell_get_entered_text(opened.cell(1, 0)), HasSubstr(text)) << cell;
     }
+    g_log_set_always_fatal(before);
 }
 
 TEST(NativeFile, CellsOfOldFilesKeepWhatTheyHaveBesideContents)
