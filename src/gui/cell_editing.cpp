@@ -642,7 +642,8 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
         if (status == VALIDATION_STATUS_VALID)
             return true;
         command_take_back(wbcg);
-        if (status != VALIDATION_STATUS_INVALID_EDIT)
+        wbcg->edit_line.is_given_up = status != VALIDATION_STATUS_INVALID_EDIT;
+        if (wbcg->edit_line.is_given_up)
             return true;
     }
     go_on_editing(wbcg);
@@ -699,6 +700,7 @@ static void finish_row(const QdlExprEntry *field)
 bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_dialog)
 {
     g_return_val_if_fail(IS_WORKBOOK_CONTROL_GUI(wbcg), false);
+    wbcg->edit_line.is_given_up = false;
     if (result != WBC_EDIT_REJECT)
         finish_row(wbcg->edit_line.redirect_entry);
     if (wbcg_is_editing(wbcg) && wbcg->edit_line.guru && !wbcg->edit_line.is_changed)
@@ -746,8 +748,8 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     wbcg_auto_complete_destroy(wbcg);
     wb_control_style_feedback(wbcg, nullptr);
     if (std::vector<OwnedEvent> typed_on = std::exchange(wbcg->edit_line.typed_on, {});
-        result == WBC_EDIT_ACCEPT && key_leads_on(wbcg))
-        bring_kept_keys(wbcg_toplevel(wbcg), typed_on);
+        result == WBC_EDIT_ACCEPT && key_leads_on(wbcg) && bring_kept_keys(wbcg_toplevel(wbcg), typed_on))
+        wbcg->edit_line.is_given_up = false;
     return true;
 }
 

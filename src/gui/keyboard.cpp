@@ -116,7 +116,8 @@ static void enter(WorkbookControlGUI *wbcg, bool is_tab, unsigned modifiers)
                                                            : WBC_EDIT_ACCEPT_RANGE;
     // A range may have been picked on another sheet than that of the cell.
     Sheet *sheet = wbcg_is_editing(wbcg) ? wbcg->editing_sheet : wbcg_cur_sheet(wbcg);
-    if (!wbcg_edit_finish_in_place(wbcg, result) || fills || !wbcg->wb_view || !IS_SHEET(sheet))
+    if (!wbcg_edit_finish_in_place(wbcg, result) || fills || wbcg->edit_line.is_given_up || !wbcg->wb_view ||
+        !IS_SHEET(sheet))
         return;
     sv_selection_walk_step(sheet_get_view(sheet, wbcg->wb_view), !(modifiers & GDK_SHIFT_MASK), is_tab);
     sheet_update(sheet);

@@ -298,6 +298,8 @@ void scg_cursor_move(SheetControlGUI *scg, int count, bool jump, bool horizontal
     CellPos pos = sv->edit_pos_real;
     if (!wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
         return;
+    if (const WorkbookControlGUI *wbcg = scg_get_wbcg(scg); wbcg && wbcg->edit_line.is_given_up)
+        return;
     pos = cell_in_reach(sv, sheet_find_next_seen(scg->sheet, pos, count, jump, horizontal));
     sv_selection_reset(sv);
     sv_cursor_set(sv, &pos, pos.col, pos.row, pos.col, pos.row, nullptr);

@@ -182,16 +182,17 @@ void keep_key(const GdkEventKey *event)
         keepers.back()->emplace_back(gdk_event_copy(reinterpret_cast<const GdkEvent *>(event)));
 }
 
-void bring_kept_keys(GtkWindow *window, std::vector<OwnedEvent> &keys)
+bool bring_kept_keys(GtkWindow *window, std::vector<OwnedEvent> &keys)
 {
     const std::vector<OwnedEvent> typed = std::exchange(keys, {});
     const auto text =
         std::ranges::find_if(typed, begins_text, [](const OwnedEvent &event) { return event->key.keyval; });
     if (typed.end() - text < 2)
-        return;
+        return false;
     for (const OwnedEvent &event : typed)
         event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(window)));
     put_events_first(gtk_widget_get_display(GTK_WIDGET(window)), typed);
+    return true;
 }
 
 HeldInput::HeldInput(GtkWindow *window) : window(window)

@@ -34,8 +34,9 @@ public:
 };
 bool keys_are_kept();
 void keep_key(const GdkEventKey *event); // if they are
-// Before what is typed next. Only what holds a text is brought: who has pressed "n" or Enter twice meant the message.
-void bring_kept_keys(GtkWindow *window, std::vector<OwnedEvent> &keys);
+// Before what is typed next. Only what holds a text is brought: who has pressed "n" or Enter twice meant the message. True if
+// it was.
+bool bring_kept_keys(GtkWindow *window, std::vector<OwnedEvent> &keys);
 
 // While this is there, what is typed and clicked in a window waits for what was asked for before, such as a paste whose text is on
 // its way. After two seconds it goes on, unless that is being done by then.

@@ -19,6 +19,7 @@
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
+#include "core/style/validation.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "gui/grid_canvas.h"
@@ -109,6 +110,30 @@ TEST(Editing, AFormulaWithAFaultIsKeptAsTypedAndCalculatesOnceItIsMended)
         gtk_editable_delete_text(GTK_EDITABLE(wbcg_get_entry(window.wbcg)), 4, 5);
         window.key(GDK_KEY_Return);
         EXPECT_EQ(window.book.value("B1"), "3") << held;
+    }
+}
+
+// What is typed next would stand in the row of somebody else.
+TEST(Editing, StaysAtTheCellWhoseTextWasRefusedAndGivenUp)
+{
+    RealWindow window;
+    QdlStyle *style = mstyle_new();
+    mstyle_set_validation(style,
+                          validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LT, nullptr,
+                                         nullptr, qdl_expr_new_constant(value_new_int(10)), nullptr, true, false));
+    sheet_apply_style(window.book.sheet(), &whole_sheet, style);
+    for (const guint key : {GDK_KEY_Return, GDK_KEY_Tab, GDK_KEY_Down}) {
+        window.click("B2");
+        window.type("12");
+        answer_next(GTK_RESPONSE_NO); // discard
+        window.key(key);
+        EXPECT_EQ(window.book.value("B2"), "") << key;
+        window.type("7");
+        window.key(key);
+        EXPECT_EQ(window.book.value("B2"), "7") << key;
+        const CellPos &cursor = wb_control_cur_sheet_view(window.wbcg)->edit_pos;
+        EXPECT_TRUE(cursor.col != 1 || cursor.row != 1) << key;
+        window.book.type("B2", "");
     }
 }
 
