@@ -14,12 +14,15 @@
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
+#include "core/sheet/cell_region.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/search.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/application.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/select_range.h"
 #include "dialogs/dialogs.h"
+#include "gui/grid_objects.h"
 #include "gui/range_selection.h"
 #include "gui/sheet_tabs.h"
 #include "tools/tools.h"
@@ -27,6 +30,8 @@
 #include "widgets/expr_entry.h"
 
 #include <glib/gi18n-lib.h>
+
+#include <algorithm>
 
 // ---- The clipboard
 
@@ -53,12 +58,30 @@ static void cut_or_copy(WorkbookControlGUI *wbcg, bool is_cut)
         is_cut ? sv_selection_cut(sv, wbcg) : sv_selection_copy(sv, wbcg);
 }
 
+// A copied drawing may come to lie upon another one. The next keys are for it where they were for its original; whoever was
+// among the cells types on there.
+static void paste_and_select(WorkbookControlGUI *wbcg)
+{
+    SheetControlGUI *scg = wbcg_cur_scg(wbcg);
+    const bool among_cells = scg->selected_objects.empty();
+    const Sheet *sheet = wbcg_cur_sheet(wbcg);
+    const std::vector<SheetObject *> before = sheet->sheet_objects;
+    cmd_paste_to_selection(wbcg, wb_control_cur_sheet_view(wbcg), PASTE_ALL);
+    const CellRegion *pasted = qdl_app_clipboard_contents_get();
+    if (among_cells || !pasted || cellregion_has_cells(pasted) || sheet->sheet_objects.size() <= before.size())
+        return;
+    scg_object_unselect(scg, nullptr);
+    for (SheetObject *object : std::vector(sheet->sheet_objects))
+        if (!std::ranges::count(before, object))
+            scg_object_select(scg, object);
+}
+
 static void paste(WorkbookControlGUI *wbcg)
 {
     if (GtkEditable *text = focused_text(wbcg))
         gtk_editable_paste_clipboard(text);
     else
-        cmd_paste_to_selection(wbcg, wb_control_cur_sheet_view(wbcg), PASTE_ALL);
+        paste_and_select(wbcg);
 }
 
 // ---- Delete and fill

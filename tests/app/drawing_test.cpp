@@ -129,3 +129,22 @@ TEST(Drawing, TheMenuOfOneIsAboutAllThatAreSelected)
     sheet_object_common_actions.back().func(objects[0], scg); // Delete
     EXPECT_EQ(window.book.sheet()->sheet_objects, std::vector{objects[1]});
 }
+
+TEST(Drawing, TheCopyIsMeantOnceItIsPasted)
+{
+    AppWindow window;
+    const Sheet *sheet = window.book.sheet();
+    window.choose("CreateRectangle");
+    window.drag("B3", "D8");
+    const SheetObject *first = sheet->sheet_objects.front();
+    window.choose("EditCopy");
+    for (int i = 0; i < 2; ++i) // one upon the other
+        window.choose("EditPaste");
+    window.key(GDK_KEY_Delete);
+    EXPECT_EQ(course(sheet), "2 objects");
+    EXPECT_EQ(sheet->sheet_objects.back(), first);
+
+    window.select("H9");
+    window.choose("EditPaste");
+    EXPECT_TRUE(wbcg_cur_scg(window.wbcg)->selected_objects.empty()) << "who was among the cells types on there";
+}
