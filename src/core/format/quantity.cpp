@@ -104,13 +104,21 @@ static bool counts_seconds(QuantityKind kind)
     return kind == TIME || kind == DURATION || kind == MOMENT;
 }
 
-static void take_over(Quantity &result, const Quantity &operand)
+// "[Red][<6]0.0" is for marks. The best of them is one, too, but neither what they add up to nor how far they are apart.
+static bool tells_sizes_apart(const StyleFormat *format)
+{
+    return std::ranges::any_of(format->sections,
+                               [](const FormatSection &s) { return s.has_condition && s.restriction_value != 0; });
+}
+
+static void take_over(Quantity &result, const Quantity &operand, QuantityOperation operation)
 {
     const bool is_alike = operand.kind == result.kind;
     if (!is_alike && !(counts_seconds(operand.kind) && counts_seconds(result.kind)))
         return;
     const bool is_finer = (counts_seconds(result.kind) || result.kind == FRACTION) && operand.most > result.most;
-    if (is_alike && operand.format && (!result.format || is_finer)) {
+    if (is_alike && operand.format && (!result.format || is_finer) &&
+        (operation == ALIKE || !tells_sizes_apart(operand.format))) {
         result.format = operand.format;
         result.time = operand.time;
     }
@@ -122,15 +130,12 @@ Quantity quantity_result(QuantityOperation operation, const Quantity &left, cons
 {
     Quantity result;
     result.is_result = true;
-    const bool joins_two = (operation == ADD || operation == SUBTRACT) && left.format && right.format;
-    result.is_to_scale = operation == DIVIDE || // a mean
-                         (operation != TOTAL && !joins_two && left.is_to_scale && right.is_to_scale);
     result.kind = result_kind(operation, left, right);
     if (operation == DIVIDE && left.kind == NUMBER && right.kind == NUMBER && !right.written)
         return result; // a share of a thousandth needs all its decimals
-    take_over(result, left);
+    take_over(result, left, operation);
     if (operation != DIVIDE)
-        take_over(result, right);
+        take_over(result, right, operation);
     if (result.kind == MOMENT && !result.format)
         for (const Quantity *operand : {&left, &right})
             (operand->kind == DAY ? result.format : result.time) = operand->format;
@@ -272,23 +277,6 @@ static StyleFormat *with_decimals(StyleFormat *seen, int least, int most)
     return with_needed_decimals(format->format, least).release();
 }
 
-// Colours that say how large a number is, as in "[Red][<6]0.0;0.0". Those of negative numbers stay.
-static OwnedFormat without_colors_of_size(StyleFormat *format)
-{
-    if (std::ranges::none_of(format->sections,
-                             [](const FormatSection &s) { return s.has_condition && s.restriction_value != 0; }))
-        return OwnedFormat(style_format_ref(format));
-    std::string text;
-    FormatReader reader(format->format.c_str());
-    do {
-        text += text.empty() ? "" : ";";
-        for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
-            if (piece.kind != FormatPieceKind::COLOR)
-                text += piece.all;
-    } while (reader.next_section());
-    return OwnedFormat(style_format_new_XL(text.c_str(), false));
-}
-
 static StyleFormat *duration_format(const Quantity &quantity)
 {
     if (quantity.format && quantity_of(quantity.format, nullptr).most >= quantity.most)
@@ -323,13 +311,6 @@ static StyleFormat *fraction_format(const Quantity &quantity)
 
 StyleFormat *quantity_format(const Quantity &quantity)
 {
-    if (quantity.format && !quantity.is_to_scale) {
-        Quantity colorless = quantity;
-        const OwnedFormat format = without_colors_of_size(quantity.format);
-        colorless.format = format.get();
-        colorless.is_to_scale = true;
-        return quantity_format(colorless);
-    }
     constexpr int USUAL = 2; // what is whole today may have a fraction tomorrow
     const auto seen_or = [&](StyleFormat *usual) {
         return style_format_ref(quantity.format ? quantity.format : usual);

@@ -28,8 +28,6 @@ struct Quantity {
     int least = INT_MAX, most = -1;
     double written = 0;     // a number that stands in the formula itself; 0: none does
     bool is_result = false; // of an operation
-    // Whether it is as large as what it was made of. Marks below 6 are red; their sums and differences are no marks.
-    bool is_to_scale = true;
 };
 
 enum class QuantityOperation : uint8_t {
