@@ -9,6 +9,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
 #include "core/io/xml_node.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
@@ -172,6 +173,7 @@ static xmlNode *new_root(XmlParseContext *ctxt)
 xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::string> &place)
 {
     const int named_before = workbooks_named;
+    places_named().clear();
     const Workbook *wb = ctxt->workbook;
     const WorkbookView *wbv = ctxt->workbook_view;
     xmlNode *root = new_root(ctxt);
@@ -210,9 +212,14 @@ xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::stri
     ctxt->contents[xml_element_new(ctxt, root, "Links")] = [=](XmlText &out, const std::string &indent) {
         if (workbooks_named == named_before || !place) // the cells have been written by now
             return;
-        xmlNode *own = xml_element_new(ctxt, nullptr, "Place", place->c_str());
-        xml_element_write(out, own, indent);
-        xmlFreeNode(own);
+        const auto write = [&](const char *name, const std::string &uri) {
+            xmlNode *element = xml_element_new(ctxt, nullptr, name, uri.c_str());
+            xml_element_write(out, element, indent);
+            xmlFreeNode(element);
+        };
+        write("Place", *place);
+        for (const std::string &uri : places_named())
+            write("Linked", uri);
     };
     return root;
 }
@@ -304,6 +311,10 @@ void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root)
     read_summary(ctxt, root);
     const xmlNode *links = e_xml_get_child_by_name(root, "Links");
     wb->place_when_saved = links ? xml_child_text(links, "Place").value_or("") : "";
+    xml_each_child(links, [&](const xmlNode *element) {
+        if (xml_is_element(element, "Linked"))
+            wb->linked_places[xml_node_get_cstr(element, nullptr).value_or("")]; // to be found when a formula needs it
+    });
     if (const auto convention = xml_child_text(root, "DateConvention"); convention && atoi(convention->c_str()) == 1904)
         workbook_set_1904(wb, true);
     if (const xmlNode *geometry = e_xml_get_child_by_name(root, "Geometry"))

@@ -427,6 +427,37 @@ TEST_F(Links, FindWhatWasSentAlongByMail)
     EXPECT_EQ(reader->value("A1"), "5");
 }
 
+// This year's accounts begin with the balance of last year's, which have the same name in another folder.
+TEST_F(Links, ToAFileThatIsGoneDontReadAnotherOneOfItsName)
+{
+    for (const char *name : {"2025", "2026", "card"})
+        std::filesystem::create_directory(folder.path / name);
+    {
+        TestBook last("5"), accounts("7"), report;
+        save(last, "2025/accounts.quadrel");
+        save(accounts, "2026/accounts.quadrel");
+        const std::string before = "=[" + uri("2025/accounts.quadrel") + "]Sheet1!A1";
+        accounts.type("B1", before.c_str());
+        save(accounts, "2026/accounts.quadrel");
+        report.type("A1", before.c_str());
+        save(report, "2026/alone.quadrel");
+        report.type("B1", ("=[" + uri("2026/accounts.quadrel") + "]Sheet1!A1").c_str());
+        save(report, "2026/report.quadrel");
+    }
+    std::filesystem::remove_all(folder.path / "2025");
+    for (const char *place : {"2026/", "card/"}) {
+        const auto accounts = open((place + std::string("accounts.quadrel")).c_str()),
+                   report = open((place + std::string("report.quadrel")).c_str());
+        EXPECT_EQ(accounts->value("B1"), "#REF!") << place;
+        EXPECT_EQ(report->value("A1") + report->value("B1"), "#REF!7") << place;
+        if (place[0] == '2') {
+            EXPECT_EQ(open("2026/alone.quadrel")->value("A1"), "#REF!");
+            for (const char *name : {"accounts.quadrel", "report.quadrel"})
+                std::filesystem::copy_file(folder.path / "2026" / name, folder.path / "card" / name);
+        }
+    }
+}
+
 TEST_F(Links, ReadAnotherCopyOfTheFileWhenTheirsCloses)
 {
     {
