@@ -219,7 +219,7 @@ xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::stri
         };
         write("Place", *place);
         for (const std::string &uri : places_named())
-            write("Linked", uri);
+            write(wb->uri == uri ? "Own" : "Linked", uri); // at Save As it still has the name from before
     };
     return root;
 }
@@ -312,7 +312,9 @@ void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root)
     const xmlNode *links = e_xml_get_child_by_name(root, "Links");
     wb->place_when_saved = links ? xml_child_text(links, "Place").value_or("") : "";
     xml_each_child(links, [&](const xmlNode *element) {
-        if (xml_is_element(element, "Linked"))
+        if (xml_is_element(element, "Own") && wb->uri)
+            wb->linked_places[xml_node_get_cstr(element, nullptr).value_or("")] = *wb->uri;
+        else if (xml_is_element(element, "Linked"))
             wb->linked_places[xml_node_get_cstr(element, nullptr).value_or("")]; // to be found when a formula needs it
     });
     if (const auto convention = xml_child_text(root, "DateConvention"); convention && atoi(convention->c_str()) == 1904)

@@ -368,6 +368,15 @@ TEST_F(Links, ToTheirOwnWorkbookGoWithItsFile)
     }
     const auto copy = open("copy.quadrel");
     EXPECT_EQ(copy->entered("A1") + copy->value("A1"), "=rate*214");
+
+    // It is named where the sheet has a name of the same text.
+    const ParsePos scope = {{0, 0}, copy->sheet(), copy->wb};
+    expr_name_add(&scope, "rate", qdl_expr_new_constant(value_new_int(3)), nullptr, true);
+    copy->type("A1", ("=[" + uri("copy.quadrel") + "]rate*2").c_str());
+    save(*copy, "other.quadrel");
+    std::filesystem::copy_file(folder / "other.quadrel", folder / "renamed.quadrel");
+    for (const char *name : {"other.quadrel", "renamed.quadrel"})
+        EXPECT_EQ(open(name)->value("A1"), "14") << name;
 }
 
 TEST_F(Links, AreShownWithPresentNames)
