@@ -366,7 +366,7 @@ static std::optional<std::string> date_word(std::string_view word)
             result += *p;
         else
             return {};
-    if (result == "y") // "a" is half of a day, and "2026 r." a text
+    if (result == "y" || result == "ym") // "a" and "AM" are half of a day, and "2026 r." a text
         return {};
     return result;
 }
@@ -393,11 +393,11 @@ static bool shows_number(FormatReader section)
 }
 
 // The next word, read to its end. Beside a number all of it is meant as a text, "kWh" and "l/100", though an h is an hour
-// elsewhere. In a date or time "Uhr" is one, but "ddThh" has a T between the day and the hour.
+// elsewhere. In a date or time "Uhr" is one, but "ddThh" has a T between the day and the hour, and "m月d日" isn't one word.
 static std::string typed_word(FormatReader &reader, bool beside_number)
 {
     const char *begin = reader.place();
-    bool has_text = false, has_unit = false, has_single_unit = false;
+    bool has_text = false, has_unit = false, has_single_unit = false, has_ideograph = false;
     std::string piecewise;
     for (FormatPiece piece;
          piece = reader.peek(), is_letter(piece) || (beside_number && piece.kind == FormatPieceKind::SLASH);) {
@@ -406,16 +406,19 @@ static std::string typed_word(FormatReader &reader, bool beside_number)
             reader.skip(piece.inside);
         const bool is_unit = piece.kind >= FormatPieceKind::YEAR;
         has_text |= !is_unit;
+        has_ideograph |= !is_unit && g_unichar_iswide(g_utf8_get_char(piece.all.data()));
         has_unit |= is_unit;
         has_single_unit |= is_unit && piece.inside.size() == 1;
         const char *quote = is_unit ? "" : "\"";
         piecewise.append(quote).append(piece.all).append(quote);
     }
     const std::string_view word(begin, size_t(reader.place() - begin));
+    if (word.size() == strlen("General") && !g_ascii_strncasecmp(word.data(), "General", word.size()))
+        return "General";
     if (!beside_number) {
         if (const auto date = date_word(word))
             return *date;
-        if (!has_text || (has_unit && !has_single_unit))
+        if (!has_text || has_ideograph || (has_unit && !has_single_unit))
             return piecewise;
     }
     return '"' + std::string(word) + '"';

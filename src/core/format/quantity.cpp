@@ -104,11 +104,32 @@ static bool counts_seconds(QuantityKind kind)
     return kind == TIME || kind == DURATION || kind == MOMENT;
 }
 
-// "[Red][<6]0.0" is for marks. The best of them is one, too, but neither what they add up to nor how far they are apart.
-static bool tells_sizes_apart(const StyleFormat *format)
+// "[Red][<6]0.0" is for marks. The best of them is one, too, but neither what they add up to nor how far they are apart. A unit or
+// currency holds for both, and conditions without colours are for any size, as in "[=1]0 day;0 days" and "[>=1000]0.0,K;0".
+static bool is_for_marks(const StyleFormat *format, QuantityKind kind)
 {
-    return std::ranges::any_of(format->sections,
-                               [](const FormatSection &s) { return s.has_condition && s.restriction_value != 0; });
+    const auto &sections = format->sections;
+    if (std::ranges::none_of(sections, [](const auto &s) { return s.has_condition && s.restriction_value != 0; }) ||
+        std::ranges::none_of(sections, [](const auto &s) { return s.color != nullptr; }))
+        return false;
+    if (kind == DURATION) // which is known without its format
+        return true;
+    FormatReader reader(format->format.c_str());
+    do {
+        for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
+            switch (piece.kind) {
+            case FormatPieceKind::DIGITS:
+            case FormatPieceKind::POINT:
+            case FormatPieceKind::COMMAS:
+            case FormatPieceKind::GENERAL:
+            case FormatPieceKind::CONDITION:
+            case FormatPieceKind::COLOR:
+                break;
+            default:
+                return false;
+            }
+    } while (reader.next_section());
+    return true;
 }
 
 static void take_over(Quantity &result, const Quantity &operand, QuantityOperation operation)
@@ -118,7 +139,7 @@ static void take_over(Quantity &result, const Quantity &operand, QuantityOperati
         return;
     const bool is_finer = (counts_seconds(result.kind) || result.kind == FRACTION) && operand.most > result.most;
     if (is_alike && operand.format && (!result.format || is_finer) &&
-        (operation == ALIKE || !tells_sizes_apart(operand.format))) {
+        (operation == ALIKE || !is_for_marks(operand.format, result.kind))) {
         result.format = operand.format;
         result.time = operand.time;
     }
@@ -338,7 +359,7 @@ StyleFormat *quantity_format(const Quantity &quantity)
     case FRACTION:
         return fraction_format(quantity);
     case OTHER:
-        return style_format_ref(quantity.format);
+        return quantity.format ? style_format_ref(quantity.format) : nullptr;
     }
     g_return_val_if_reached(nullptr);
 }

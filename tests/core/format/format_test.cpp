@@ -434,6 +434,9 @@ TEST(NumberFormat, IsTypedWithWordsOfItsOwn)
         {"de_DE", "[hh]:mm", "[hh]:mm"},
         {"fr_FR", "jj/mm/aaaa", "dd/mm/yyyy"},
         {"en_US", "h:mm AM/PM", "h:mm AM/PM"},
+        {"fr_FR", "h:mm AM", "h:mm AM"},
+        {"en_US", "[Red]general", "[Red]General"},
+        {"ja_JP", "yyyy年m月d日", "yyyy\"年\"m\"月\"d\"日\""},
         {"pl_PL", "d mmmm rrrr r.", "d mmmm yyyy \"r\"."},
     };
     for (const auto &c : cases) {

@@ -214,16 +214,27 @@ TEST(FormatSuggestion, SeesTheHeadingAboveAList)
     EXPECT_EQ(cell_get_rendered_text(book.cell("D3")), "$1.50");
 }
 
+// What a format says of sizes holds for a sum, too, unless it gives marks their colours.
 TEST(FormatSuggestion, KeepsColorsOfSizeAmongLikes)
 {
-    TestBook book("5.5 | 4.5");
-    QdlStyle *style = mstyle_new();
-    mstyle_set_format_text(style, "[Red][<6]0.0;0.0");
-    const Range marks = {{0, 0}, {1, 0}};
-    sheet_style_apply_range(book.sheet(), &marks, style);
-    for (const auto &[formula, format] :
-         {std::pair("=A1", "[Red][<6]0.0;0.0"), {"=sum(A1:B1)", "General"}, {"=A1-B1", "General"}}) {
-        book.type("A2", formula);
-        EXPECT_EQ(cell_get_format(book.cell("A2"))->format, format) << formula;
+    const struct {
+        const char *format, *formula, *result;
+    } cases[] = {
+        {"[Red][<6]0.0;0.0", "=A1", "[Red][<6]0.0;0.0"},
+        {"[Red][<6]0.0;0.0", "=sum(A1:B1)", "General"},
+        {"[Red][<6]0.0;0.0", "=A1-B1", "General"},
+        {"[Red][>1.5][h]:mm;[h]:mm", "=sum(A1:B1)", "[h]:mm"},
+        {"[=1]0\" day\";0\" days\"", "=sum(A1:B1)", "[=1]0\" day\";0\" days\""},
+        {"[>=1000]0.0,\"K\";0", "=A1+B1", "[>=1000]0.0,\"K\";0"},
+        {"[Red][<9]0 \"€\";0 \"€\"", "=sum(A1:B1)", "[Red][<9]0 \"€\";0 \"€\""},
+    };
+    for (const auto &c : cases) {
+        TestBook book("5.5 | 4.5");
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format_text(style, c.format);
+        const Range numbers = {{0, 0}, {1, 0}};
+        sheet_style_apply_range(book.sheet(), &numbers, style);
+        book.type("A2", c.formula);
+        EXPECT_EQ(cell_get_format(book.cell("A2"))->format, c.result) << c.formula;
     }
 }
