@@ -377,19 +377,25 @@ static bool is_letter(const FormatPiece &piece)
            (piece.kind == FormatPieceKind::EXPONENT && piece.all.size() == 1);
 }
 
+// "ss.00" are decimals of a second also where numbers have a comma.
 static bool shows_number(FormatReader section)
 {
-    for (;;)
-        switch (section.next().kind) {
+    for (FormatPiece second, before, piece;; second = before, before = piece) {
+        piece = section.next();
+        switch (piece.kind) {
         case FormatPieceKind::END:
             return false;
         case FormatPieceKind::DIGITS:
+            if (second.kind == FormatPieceKind::SECOND && before.all == ".")
+                break;
+            return true;
         case FormatPieceKind::GENERAL:
         case FormatPieceKind::VALUE:
             return true;
         default:
             break;
         }
+    }
 }
 
 // The next word, read to its end. Beside a number all of it is meant as a text, "kWh" and "l/100", though an h is an hour

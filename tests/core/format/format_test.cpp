@@ -435,6 +435,7 @@ TEST(NumberFormat, IsTypedWithWordsOfItsOwn)
         {"fr_FR", "jj/mm/aaaa", "dd/mm/yyyy"},
         {"en_US", "h:mm AM/PM", "h:mm AM/PM"},
         {"fr_FR", "h:mm AM", "h:mm AM"},
+        {"fr_FR", "mm:ss.00", "mm:ss.00"},
         {"en_US", "[Red]general", "[Red]General"},
         {"ja_JP", "yyyy年m月d日", "yyyy\"年\"m\"月\"d\"日\""},
         {"pl_PL", "d mmmm rrrr r.", "d mmmm yyyy \"r\"."},
