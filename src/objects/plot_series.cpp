@@ -145,12 +145,13 @@ static size_t different_texts(Sheet *sheet, const Range &line)
     return texts.size();
 }
 
-// Who numbers a list of names doesn't want to see the numbers. Days and years are no such numbers, and what comes again, such as
-// the weather of each week, is no name.
+// Who numbers a list of names doesn't want to see the numbers. Days and years are no such numbers, and what comes again and again,
+// such as the weather of each week, is no name. But two people may have the same one.
 bool SeriesBuilder::only_numbers_names(const Range &line, const Range &next, bool by_columns) const
 {
+    const size_t count = filled_cells(sheet, next);
     return holds_text(next, by_columns) && is_numbering(sheet, line) && !range_names_times(sheet, line) &&
-           filled_cells(sheet, line) == different_texts(sheet, next);
+           filled_cells(sheet, line) == count && 4 * different_texts(sheet, next) > 3 * count;
 }
 
 void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last)
