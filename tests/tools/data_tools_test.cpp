@@ -138,10 +138,24 @@ TEST_F(DialogTest, AFilterWritesDatesAsItsColumnDoes)
     dialog_auto_filter(window.wbcg, filter, 0, true, qdl_filter_get_condition(filter, 0));
     const OpenDialog dialog(window, "autofilter");
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["value0"])), "2026-12-25");
-    EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog["and_button"]))) << "for a second condition";
     dialog.press("ok_button");
     EXPECT_FALSE(sheet_row_get_info(sheet, 1)->is_seen());
     EXPECT_TRUE(sheet_row_get_info(sheet, 2)->is_seen());
+}
+
+TEST_F(DialogTest, ASecondConditionJoinsTheFirstAsItCanHold)
+{
+    RealWindow window("n\n1\n5\n9");
+    const Range table = {{0, 0}, {0, 3}};
+    QdlFilter *filter = qdl_filter_new(window.book.sheet(), &table);
+    // "1" or "9", but from 5 up to a limit.
+    for (const auto &[op, joined] : {std::pair(FILTER_OP_EQUAL, "or_button"), {FILTER_OP_GTE, "and_button"}}) {
+        qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(op, value_new_int(5)), true);
+        dialog_auto_filter(window.wbcg, filter, 0, true, qdl_filter_get_condition(filter, 0));
+        const OpenDialog dialog(window, "autofilter");
+        EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog[joined]))) << joined;
+        dialog.press("ok_button");
+    }
 }
 
 TEST_F(DialogTest, AFilterOfTheLargestBeginsWithTheirNumber)
