@@ -109,7 +109,9 @@ WorkbookView *wb_view_new_from_input(GsfInput *input, QdlFileOpener *optional_fm
 
 // ---- Saving
 
-static void save_to_uri(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, IOContext *ioc)
+// `place` is where the file belongs, as far as it says so itself: a copy that is sent belongs beside the others of its folder.
+static void save_to_uri(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, IOContext *ioc,
+                        const char *place = nullptr)
 {
     GError *err = nullptr;
     const Ref<GsfOutput> output(ov_file_create(uri, &err));
@@ -121,6 +123,8 @@ static void save_to_uri(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, IO
         return;
     }
     g_print("Writing %s\n", uri);
+    if (place)
+        gsf_output_set_name(output.get(), place);
     qdl_file_saver_save(fs, ioc, wbv, output.get());
 
     // Only the close tells whether everything is on the disk.
@@ -250,7 +254,7 @@ bool wb_view_sendto(WorkbookView *wbv, QdlCmdContext *context)
     }
 
     const OwnedText file(g_build_filename(folder.get(), sent_name(wb, fs).c_str(), nullptr));
-    save_to_uri(wbv, fs, ov_filename_to_uri(file.get())->c_str(), ioc.get());
+    save_to_uri(wbv, fs, ov_filename_to_uri(file.get())->c_str(), ioc.get(), workbook_get_uri(wb));
     if (finish(ioc.get())) {
         const std::string url = text_printf("mailto:someone?attach=%s", ov_url_encode(file.get())->c_str());
         GError *err = nullptr;

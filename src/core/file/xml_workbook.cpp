@@ -9,7 +9,6 @@
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
 #include "core/io/xml_node.h"
-#include "core/workbook/absent_sheet.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
@@ -173,7 +172,6 @@ static xmlNode *new_root(XmlParseContext *ctxt)
 xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::string> &place)
 {
     const int named_before = workbooks_named;
-    places_named().clear();
     const Workbook *wb = ctxt->workbook;
     const WorkbookView *wbv = ctxt->workbook_view;
     xmlNode *root = new_root(ctxt);
@@ -218,8 +216,8 @@ xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::stri
             xmlFreeNode(element);
         };
         write("Place", *place);
-        for (const std::string &uri : places_named())
-            write(wb->uri == uri ? "Own" : "Linked", uri); // at Save As it still has the name from before
+        if (wb->uri && wb->uri != place) // until it has been saved elsewhere, its own names have the old place in front
+            write("PlaceBefore", *wb->uri);
     };
     return root;
 }
@@ -311,12 +309,9 @@ void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root)
     read_summary(ctxt, root);
     const xmlNode *links = e_xml_get_child_by_name(root, "Links");
     wb->place_when_saved = links ? xml_child_text(links, "Place").value_or("") : "";
-    xml_each_child(links, [&](const xmlNode *element) {
-        if (xml_is_element(element, "Own") && wb->uri)
-            wb->linked_places[xml_node_get_cstr(element, nullptr).value_or("")] = *wb->uri;
-        else if (xml_is_element(element, "Linked"))
-            wb->linked_places[xml_node_get_cstr(element, nullptr).value_or("")]; // to be found when a formula needs it
-    });
+    for (const char *own : {"Place", "PlaceBefore"})
+        if (const auto named = links ? xml_child_text(links, own) : std::nullopt; named && wb->uri)
+            wb->linked_places[*named] = *wb->uri;
     if (const auto convention = xml_child_text(root, "DateConvention"); convention && atoi(convention->c_str()) == 1904)
         workbook_set_1904(wb, true);
     if (const xmlNode *geometry = e_xml_get_child_by_name(root, "Geometry"))

@@ -17,8 +17,6 @@ void append_workbook(std::string &out, const char *uri)
 {
     out += std::string("[") + uri + "]";
     ++workbooks_named;
-    if (!places_named().contains(uri))
-        places_named().insert(uri);
 }
 
 // ---- Names

@@ -15,7 +15,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ranges>
 
 static std::unordered_map<const Sheet *, std::string> uris;    // of all absent sheets
 static std::unordered_map<std::string, Sheet *> by_place_name; // the latest of each place and name
@@ -71,12 +70,6 @@ bool workbook_is_being_read(const Workbook *wb)
     return wb && !wb->recursive_dirty_enabled;
 }
 
-std::set<std::string, std::less<>> &places_named()
-{
-    static std::set<std::string, std::less<>> places;
-    return places;
-}
-
 static std::string_view folder_of(std::string_view uri)
 {
     return uri.substr(0, uri.rfind('/') + 1);
@@ -87,35 +80,21 @@ static bool has_file(const std::string &uri)
     return !ov_file_stamp(uri.c_str()).empty();
 }
 
-// Whether one that is gone from its place may be the one that lies beside the reader: both may have come by mail. Last year's
-// accounts, which have the name of this year's, aren't, and a file that stays where it was didn't come from anywhere.
-static bool may_have_come_along(const std::string &named, const std::string &beside, const Workbook *reader)
-{
-    const std::string_view name = std::string_view(named).substr(folder_of(named).size());
-    const auto has_that_name = [&](const std::string &other) {
-        return other != named && std::string_view(other).substr(folder_of(other).size()) == name;
-    };
-    return beside != *reader->uri && folder_of(reader->place_when_saved) != folder_of(*reader->uri) &&
-           !has_that_name(reader->place_when_saved) &&
-           std::ranges::none_of(std::views::keys(reader->linked_places), has_that_name) && !has_file(named);
-}
-
 // What a file names by its place at that time. A workbook that lay beside it then is the one that lies there now: folders are
-// moved, and copied for the next year.
+// moved, copied for the next year, and their files sent by mail.
 static const std::string &present_place(const std::string &named, const Workbook *reader)
 {
-    std::string &place = reader->linked_places[named];
-    if (!place.empty())
-        return place;
-    place = named;
-    if (!reader->uri || !ov_filename_from_uri(named.c_str()))
-        return place;
-    const std::string_view folder = folder_of(named);
-    const std::string beside = std::string(folder_of(*reader->uri)) + named.substr(folder.size());
-    if (beside != named && (beside == *reader->uri || has_file(beside)) &&
-        (folder == folder_of(reader->place_when_saved) || may_have_come_along(named, beside, reader)))
-        place = beside;
-    return place;
+    const auto [place, is_new] = reader->linked_places.try_emplace(named, named);
+    if (!is_new || !reader->uri || !ov_filename_from_uri(named.c_str()))
+        return place->second;
+    const std::string beside = std::string(folder_of(*reader->uri)) + named.substr(folder_of(named).size());
+    const std::string &before = reader->place_when_saved;
+    // Older files don't say where they lay: a workbook that is gone from its place has moved with them.
+    const bool lay_beside =
+        before.empty() ? !has_file(named) && beside != *reader->uri : folder_of(named) == folder_of(before);
+    if (lay_beside && has_file(beside))
+        place->second = beside;
+    return place->second;
 }
 
 std::string linked_workbook_uri(const std::string &name, const Workbook *reader)

@@ -16,7 +16,6 @@
 #include "core/formula/name.h"
 #include "core/value/value.h"
 
-#include <set>
 #include <string>
 #include <vector>
 
@@ -30,8 +29,6 @@ std::string linked_workbook_uri(const std::string &name, const Workbook *reader)
 Sheet *linked_sheet_fetch(const char *uri, const char *name, const Workbook *reader);
 // The same for "[uri]name", which is a name of the whole workbook.
 QdlNamedExpr *linked_name_fetch(const char *uri, const char *name, const Workbook *reader);
-// The workbooks that were named in texts since somebody emptied this: a file says at its end where its links lead.
-std::set<std::string, std::less<>> &places_named();
 bool workbook_is_being_read(const Workbook *wb);
 QdlNamedExpr *absent_sheet_name_fetch(Sheet *absent, const char *name); // one that waits for its sheet
 

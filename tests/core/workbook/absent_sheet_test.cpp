@@ -7,6 +7,7 @@
 #include "core/command/command.h"
 #include "core/file/file_format.h"
 #include "core/file/open_save.h"
+#include "core/file/xml_format.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
@@ -422,18 +423,23 @@ TEST_F(Links, AreFoundWhereBothFilesHaveMovedOrWereCopied)
 
 TEST_F(Links, FindWhatWasSentAlongByMail)
 {
-    for (const char *name : {"sent", "inbox"})
-        std::filesystem::create_directory(folder.path / name);
+    std::filesystem::create_directory(folder.path / "inbox");
     {
         TestBook book("5"), reader;
         save(book, prices);
         reader.type("A1", formula("Sheet1!A1").c_str());
-        save(reader, "sent/orders.quadrel"); // where nothing lies beside it
+        save(reader, orders);
+        const Ref copy(ov_file_create(uri("inbox/orders.quadrel").c_str(), nullptr));
+        gsf_output_set_name(copy.get(), workbook_get_uri(reader.wb)); // where it belongs, though it is written elsewhere
+        const auto cc = recording_context_new();
+        const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(cc.get())));
+        quadrel_xml_write_workbook(nullptr, ioc.get(), reader.wbv, copy.get());
+        gsf_output_close(copy.get());
     }
-    std::filesystem::rename(folder.path / prices, folder.path / "inbox" / prices);
-    std::filesystem::rename(folder.path / "sent/orders.quadrel", folder.path / "inbox/orders.quadrel");
-    const auto reader = open("inbox/orders.quadrel"), book = open((std::string("inbox/") + prices).c_str());
-    EXPECT_EQ(reader->value("A1"), "5");
+    std::filesystem::copy_file(folder.path / prices, folder.path / "inbox" / prices);
+    const auto home = open(prices), sent = open((std::string("inbox/") + prices).c_str());
+    home->type("A1", "6");
+    EXPECT_EQ(open("inbox/orders.quadrel")->value("A1"), "5");
 }
 
 // This year's accounts begin with the balance of last year's, which have the same name in another folder.
