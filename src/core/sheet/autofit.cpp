@@ -380,7 +380,7 @@ static int fitting_height(const ColRowInfo *ri, int needed, int usual)
     return std::max(needed, std::min(usual, ri->size_pixels));
 }
 
-// `height(row, needed)` for each row that nobody has sized; 0 leaves it as it is.
+// `height(ri, needed)` for each row that nobody has sized; 0 leaves it as it is.
 static void set_heights(Sheet *sheet, int first_row, int last_row, auto &&height)
 {
     last_row = std::min(last_row, sheet->rows.max_used);
