@@ -1,13 +1,14 @@
 #include "objects/plot_series.h"
 
+#include "core/format/format.h"
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
-#include "core/sheet/rendered_value.h"
 #include "core/workbook/selection.h"
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <unordered_set>
 
 static Range line_of(const Range &r, bool is_column, int i)
@@ -20,19 +21,101 @@ static bool is_blank(const Sheet *sheet, Range cells)
     return range_trim(sheet, &cells, true);
 }
 
+// ---- What each line of the selection holds, and what it becomes
+
+namespace
+{
+enum class LineKind { NAMES, TEXTS, TIMES, NUMBERING, NUMBERS, NOTHING };
+using enum LineKind;
+
+// A column or a row below its headings.
+struct Line {
+    Range cells;
+    std::optional<CellPos> heading;
+    LineKind kind = NUMBERS;
+    size_t filled = 0; // cells that hold something
+};
+
+enum class Use { LEFT_OUT, NAMES_POINTS, VALUES, VALUES_IF_ALONE };
+
+using Kinds = unsigned; // a set of them
+constexpr Kinds only(LineKind kind)
+{
+    return 1u << unsigned(kind);
+}
+constexpr Kinds ANY = ~0u, WORDS = only(NAMES) | only(TEXTS), COUNTS = only(TIMES) | only(NUMBERING);
+
+// The first that fits holds. What would name the points after another line has done so is left out.
+constexpr struct {
+    Kinds line, next;
+    Use use;
+} rules[] = {
+    {only(NUMBERING), only(NAMES), Use::LEFT_OUT}, // who numbers a list of names wants to see the names
+    {COUNTS, only(NOTHING), Use::VALUES_IF_ALONE}, // days are no heights, but a chart shows something
+    {WORDS | COUNTS, ANY, Use::NAMES_POINTS},
+    {only(NUMBERS), ANY, Use::VALUES},
+};
+} // namespace
+
+static Use use_of(LineKind line, LineKind next)
+{
+    return std::ranges::find_if(rules, [&](const auto &r) { return r.line & only(line) && r.next & only(next); })->use;
+}
+
+static bool holds_words(const Line &line)
+{
+    return WORDS & only(line.kind);
+}
+
+// `first` is that of the selection, or null while this is it. Only there are years, hours and 1 2 3 more than numbers: further on,
+// what goes up may be results.
+static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> heading, const Line *first)
+{
+    size_t numbers = 0, dates = 0, texts = 0;
+    bool goes_on = true;
+    double last = 0;
+    std::unordered_set<std::string> different;
+    Line line = {cells, heading};
+    sheet_each_cell(sheet, cells, [&](Cell *cell) {
+        cell_bring_up_to_date(cell);
+        if (cell_is_blank(cell))
+            return;
+        ++line.filled;
+        if (cell->value->type == VALUE_STRING) {
+            ++texts;
+            different.insert(value_peek_string(cell->value));
+        } else if (cell_is_number(cell)) {
+            const double before = std::exchange(last, value_get_as_float(cell->value));
+            goes_on &= last == std::floor(last) && (numbers == 0 || last == before + 1);
+            ++numbers;
+            dates += style_format_is_date(cell_get_format(cell));
+        }
+    });
+    if (texts > numbers) // a reading may be "n/a"
+        // Nearly each point has a name of its own. The weather comes again and again, and notes are rare.
+        line.kind = 4 * different.size() > 3 * (first ? first->filled : line.filled) ? NAMES : TEXTS;
+    else if (numbers > 0 && (first ? dates == numbers : range_names_times(sheet, cells)))
+        line.kind = TIMES;
+    else if (!first && heading && goes_on && numbers >= 3)
+        line.kind = NUMBERING;
+    return line;
+}
+
+// ---- From lines to series
+
 namespace
 {
 
 class SeriesBuilder {
 public:
-    SeriesBuilder(Sheet *sheet, const std::vector<PlotDimension> &dimensions, size_t most_series)
-        : sheet(sheet), dimensions(dimensions), most_series(most_series)
+    SeriesBuilder(const std::vector<PlotDimension> &dimensions, size_t most_series)
+        : dimensions(dimensions), most_series(most_series)
     {
         begin_series();
     }
 
     void add_matrix(const Range &r);
-    void add_range(const Range &r, bool by_columns, int headings, bool is_last);
+    void add_lines(std::span<const Line> lines);
 
     std::vector<PlotSeries> series;
 
@@ -46,16 +129,12 @@ private:
     void pass_over();
     bool has_room();
     bool is_complete() const;
-    bool holds_text(Range piece, bool by_columns) const;
-    bool only_numbers_names(const Range &line, const Range &next, bool by_columns) const;
-    bool is_text(int col, int row) const;
-    void take_in_labels(Range &piece, bool by_columns) const;
-    void add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last);
+    bool fits(Use use, bool is_last) const;
+    size_t add_first(std::span<const Line> lines);
 
-    Sheet *sheet;
     const std::vector<PlotDimension> &dimensions;
     size_t most_series;
-    size_t next = 0; // the dimension that gets the next piece
+    size_t next = 0; // the dimension that gets the next line
 };
 
 // Dimensions that are never filled from a selection, and those that the first series has filled for all.
@@ -86,133 +165,55 @@ bool SeriesBuilder::is_complete() const
                         [](const PlotDimension &dimension) { return dimension.priority == PLOT_DIMENSION_REQUIRED; });
 }
 
-bool SeriesBuilder::is_text(int col, int row) const
+bool SeriesBuilder::fits(Use use, bool is_last) const
 {
-    Cell *cell = sheet_cell_get(sheet, col, row);
-    if (!cell)
-        return false;
-    cell_bring_up_to_date(cell);
-    return cell->value && cell->value->type == VALUE_STRING;
+    const PlotDimension &dimension = dimensions[next];
+    if (dimension.kind == PLOT_DIMENSION_LABEL)
+        return use == Use::NAMES_POINTS;
+    if (dimension.kind == PLOT_DIMENSION_VALUE)
+        return use == Use::VALUES || (use == Use::VALUES_IF_ALONE && series.size() == 1);
+    // What is selected last goes where it is needed rather than where it may.
+    return dimension.priority == PLOT_DIMENSION_REQUIRED || !is_last || is_complete();
 }
 
-// The last cell decides: what stands above may be a heading.
-bool SeriesBuilder::holds_text(Range piece, bool by_columns) const
+// Gives the first line to the next dimension that can take it. Answers how many lines are done with.
+size_t SeriesBuilder::add_first(std::span<const Line> lines)
 {
-    return !range_trim(sheet, &piece, !by_columns) && is_text(piece.end.col, piece.end.row);
-}
-
-// Labels may have several levels, side by side.
-void SeriesBuilder::take_in_labels(Range &piece, bool by_columns) const
-{
-    Range used = piece;
-    range_trim(sheet, &used, !by_columns);
-    int &end = by_columns ? piece.end.col : piece.end.row;
-    const int last = (by_columns ? SHEET_MAX_COLS : SHEET_MAX_ROWS) - 1;
-    while (end < last && (by_columns ? is_text(end + 1, used.end.row) : is_text(used.end.col, end + 1)))
-        ++end;
-}
-
-// 1, 2, 3 and so on below a heading: weeks, samples, tries.
-static bool is_numbering(const Sheet *sheet, const Range &line)
-{
-    int count = 0;
-    double last = 0;
-    const bool has_others = sheet_has_cell(sheet, line, [&](Cell *cell) {
-        if (cell_is_blank(cell))
-            return false;
-        cell_bring_up_to_date(cell);
-        const double before =
-            std::exchange(last, value_is_numeric(cell->value) ? value_get_as_float(cell->value) : 0.5);
-        return last != std::floor(last) || (count++ > 0 && last != before + 1);
-    });
-    return !has_others && count >= 3;
-}
-
-static size_t filled_cells(const Sheet *sheet, const Range &line)
-{
-    size_t count = 0;
-    sheet_look_at_cells(sheet, line, [&](const Cell *cell) { count += !cell_is_blank(cell); });
+    const Line &line = lines[0];
+    const bool is_last = lines.size() == 1;
+    const Use use = use_of(line.kind, is_last ? NOTHING : lines[1].kind);
+    if (use == Use::LEFT_OUT)
+        return 1;
+    const size_t first = next;
+    while (next < dimensions.size() && !fits(use, is_last)) {
+        if (dimensions[next].priority == PLOT_DIMENSION_REQUIRED)
+            return 1;
+        ++next;
+        pass_over();
+    }
+    if (next == dimensions.size()) { // nothing can take the line: it is left out
+        next = first;
+        return 1;
+    }
+    Range &data = series.back().data[next].emplace(line.cells);
+    size_t count = 1;
+    // Names may have several levels, side by side.
+    if (dimensions[next].kind == PLOT_DIMENSION_LABEL && holds_words(line))
+        for (; count < lines.size() && holds_words(lines[count]) && range_adjacent(&data, &lines[count].cells); ++count)
+            data = range_merge(&data, &lines[count].cells);
+    if (dimensions[next].kind == PLOT_DIMENSION_VALUE && !series.back().name)
+        series.back().name = line.heading;
+    ++next;
+    pass_over();
     return count;
 }
 
-static size_t different_texts(Sheet *sheet, const Range &line)
+void SeriesBuilder::add_lines(std::span<const Line> lines)
 {
-    std::unordered_set<std::string> texts;
-    sheet_each_cell(sheet, line, [&](Cell *cell) {
-        if (!cell_is_blank(cell))
-            texts.insert(cell_get_label(cell));
-    });
-    return texts.size();
-}
-
-// Who numbers a list of names doesn't want to see the numbers. Days and years are no such numbers, and what comes again and again,
-// such as the weather of each week, is no name. But two people may have the same one.
-bool SeriesBuilder::only_numbers_names(const Range &line, const Range &next, bool by_columns) const
-{
-    const size_t count = filled_cells(sheet, next);
-    return holds_text(next, by_columns) && is_numbering(sheet, line) && !range_names_times(sheet, line) &&
-           filled_cells(sheet, line) == count && 4 * different_texts(sheet, next) > 3 * count;
-}
-
-void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last)
-{
-    const bool text = holds_text(piece, by_columns);
-    const bool labels =
-        text || (!is_last && (range_names_times(sheet, piece) || (header && is_numbering(sheet, piece))));
-    const size_t first = next;
-    for (; next < dimensions.size(); ++next, pass_over()) {
-        const PlotDimension &dimension = dimensions[next];
-        // What is selected last goes where it is needed rather than where it may.
-        const bool fits = dimension.kind == PLOT_DIMENSION_LABEL ? labels
-                          : dimension.kind == PLOT_DIMENSION_VALUE
-                              ? !text
-                              : dimension.priority == PLOT_DIMENSION_REQUIRED || !is_last || is_complete();
-        if (fits) {
-            if (dimension.kind == PLOT_DIMENSION_LABEL && text)
-                take_in_labels(piece, by_columns);
-            PlotSeries &current = series.back();
-            current.data[next] = piece;
-            if (dimension.kind == PLOT_DIMENSION_VALUE && !current.name)
-                current.name = header;
-            ++next;
-            pass_over();
-            return;
-        }
-        if (dimension.priority == PLOT_DIMENSION_REQUIRED)
-            return;
-    }
-    next = first; // nothing can take the piece: it is left out
-}
-
-void SeriesBuilder::add_range(const Range &r, bool by_columns, int headings, bool is_last)
-{
-    Range data = r;
-    (by_columns ? data.start.row : data.start.col) += headings;
-    const bool has_cells = !is_blank(sheet, r);
-    // Names may run over into empty columns.
-    int &first = by_columns ? data.start.row : data.start.col;
-    const int last = by_columns ? data.end.row : data.end.col;
-    while (headings && has_cells && first < last && is_blank(sheet, line_of(r, !by_columns, first)))
-        ++first;
-    const int end = by_columns ? data.end.col : data.end.row;
-    for (int i = by_columns ? data.start.col : data.start.row; i <= end && has_room();) {
-        if (has_cells && is_blank(sheet, line_of(r, by_columns, i))) { // it only keeps others apart
-            ++i;
-            continue;
-        }
-        Range piece = line_of(data, by_columns, i);
-        const bool is_first = i == (by_columns ? r.start.col : r.start.row);
-        if (headings && is_first && i + 1 < end &&
-            only_numbers_names(piece, line_of(data, by_columns, i + 1), by_columns)) {
-            ++i;
-            continue;
-        }
-        std::optional<CellPos> header;
-        if (headings)
-            header = by_columns ? CellPos{i, r.start.row} : CellPos{r.start.col, i};
-        add_piece(piece, by_columns, header, is_last && i == end);
-        i = (by_columns ? piece.end.col : piece.end.row) + 1;
-    }
+    while (!lines.empty() && has_room())
+        lines = lines.subspan(add_first(lines));
+    if (series.size() > 1 && std::ranges::none_of(series.back().data, &std::optional<Range>::has_value))
+        series.pop_back(); // begun for a line that didn't fit
 }
 
 // A table with its headings: those on the left are the last dimension but one.
@@ -237,17 +238,7 @@ void SeriesBuilder::add_matrix(const Range &r)
 
 } // namespace
 
-static bool holds_texts_alone(const Sheet *sheet, const Range &line)
-{
-    bool found = false, others = false;
-    sheet_each_cell(sheet, line, [&](Cell *cell) {
-        cell_bring_up_to_date(cell);
-        const bool is_text = cell->value && cell->value->type == VALUE_STRING;
-        found |= is_text;
-        others |= !is_text && !cell_is_blank(cell);
-    });
-    return found && !others;
-}
+// ---- Where the lines are
 
 // Whether each column is a series, rather than each row. What is empty doesn't count.
 static bool goes_by_columns(Sheet *sheet, const Range &table)
@@ -266,19 +257,8 @@ static bool goes_by_columns(Sheet *sheet, const Range &table)
     if (cols != rows || cols < 2)
         return rows > cols;
     // Of a square one only names tell: on the left, and without a row of headings above.
-    return holds_texts_alone(sheet, line_of(table, true, table.start.col)) &&
+    return holds_words(read_line(sheet, line_of(table, true, table.start.col), {}, nullptr)) &&
            !is_blank(sheet, {table.start, table.start}) && !range_has_header(sheet, &table, true, true);
-}
-
-// Names may run over into an empty column, behind which the numbers begin.
-static bool has_names_apart(const Sheet *sheet, const Range &r, bool by_columns)
-{
-    const int first = by_columns ? r.start.row : r.start.col, last = by_columns ? r.end.row : r.end.col;
-    int next = first + 1;
-    while (next <= last && is_blank(sheet, line_of(r, !by_columns, next)))
-        ++next;
-    return next > first + 1 && next <= last && holds_texts_alone(sheet, line_of(r, !by_columns, first)) &&
-           !holds_texts_alone(sheet, line_of(r, !by_columns, next));
 }
 
 // A table's title, and what else stands alone on the left above it, names nothing in the chart.
@@ -301,28 +281,88 @@ static Range below_title(Sheet *sheet, const Range &table)
     return rest.start.row < table.end.row && (is_apart || range_has_header(sheet, &rest, true, false)) ? rest : table;
 }
 
+// The columns, or rows, of a range that hold something, below their headings. In an empty range all of them will.
+static void add_lines_of(Sheet *sheet, const Range &r, bool down, int headings, std::vector<Line> &lines)
+{
+    Range data = r;
+    int &first = down ? data.start.row : data.start.col;
+    const int last = down ? data.end.row : data.end.col;
+    const bool has_cells = !is_blank(sheet, r);
+    first += headings;
+    while (headings && has_cells && first < last && is_blank(sheet, line_of(r, !down, first))) // names run over
+        ++first;
+    for (int i = down ? r.start.col : r.start.row; i <= (down ? r.end.col : r.end.row); ++i) {
+        if (has_cells && is_blank(sheet, line_of(r, down, i)))
+            continue;
+        std::optional<CellPos> heading;
+        if (headings)
+            heading = down ? CellPos{i, r.start.row} : CellPos{r.start.col, i};
+        lines.push_back(read_line(sheet, line_of(data, down, i), heading, lines.empty() ? nullptr : &lines.front()));
+    }
+}
+
+static std::vector<Line> lines_of(Sheet *sheet, const std::vector<Range> &ranges)
+{
+    std::vector<Line> lines;
+    const bool by_columns = goes_by_columns(sheet, ranges.front());
+    const auto goes_down = [by_columns](const Range &r) { return by_columns || range_width(&r) == 1; };
+    const Range extent = sheet_get_extent(sheet, false);
+    for (const Range &r : ranges) {
+        const bool down = goes_down(r);
+        Range used = r; // whoever selects all columns, or all rows, means those that hold something
+        if (down && r.end.col == SHEET_MAX_COLS - 1)
+            used.end.col = std::max(r.start.col, extent.end.col);
+        else if (!down && r.end.row == SHEET_MAX_ROWS - 1)
+            used.end.row = std::max(r.start.row, extent.end.row);
+        // What begins in the same row is one table: a column of texts can't tell by itself that it has a heading.
+        std::vector<Range> table;
+        std::ranges::copy_if(ranges, std::back_inserter(table), [&](const Range &other) {
+            return goes_down(other) == down && (down ? other.start.row == r.start.row : other.start.col == r.start.col);
+        });
+        const bool has_room = down ? r.start.row < r.end.row : r.start.col < r.end.col;
+        add_lines_of(sheet, used, down, has_room ? ranges_heading_lines(sheet, table, down, false) : 0, lines);
+    }
+    return lines;
+}
+
+// ---- Parts of a whole
+
 static bool subtracts(const QdlExpr *expr)
 {
     return qdl_expr_find(
         expr, [](const QdlExpr *node) { return node->oper == QDL_EXPR_OP_SUB || node->oper == QDL_EXPR_OP_UNARY_NEG; });
 }
 
-// Of parts of a whole, the last may be a formula over all the others: it is the whole. The rest, "=100-SUM(B2:B5)", is a part.
-static void leave_out_sum(Sheet *sheet, std::vector<std::optional<Range>> &parts)
+// Formulas below the parts that read all of them are no parts: their total, their average. The rest, "=100-SUM(B2:B5)", is one.
+static Range without_totals(Sheet *sheet, const Range &line)
 {
-    for (const std::optional<Range> &part : parts) {
-        Range others = part.value_or(Range());
-        const bool is_down = range_width(&others) == 1;
-        if (!part || range_trim(sheet, &others, !is_down) || others.start == others.end)
+    constexpr size_t most_totals = 9;
+    const bool down = range_width(&line) == 1;
+    Range parts = line;
+    for (std::vector<const Cell *> totals; !range_trim(sheet, &parts, !down) && parts.start != parts.end;) {
+        if (!totals.empty() &&
+            std::ranges::all_of(totals, [&](const Cell *cell) { return cell_reads_all_of(cell, parts); }))
+            return parts;
+        const Cell *last = sheet_cell_get(sheet, parts.end.col, parts.end.row);
+        if (totals.size() == most_totals || !last->base.expression || subtracts(last->base.expression))
+            break;
+        totals.push_back(last);
+        --(down ? parts.end.row : parts.end.col);
+    }
+    return line;
+}
+
+static void leave_out_totals(Sheet *sheet, std::vector<std::optional<Range>> &data)
+{
+    for (const std::optional<Range> &line : data) {
+        const Range parts = line ? without_totals(sheet, *line) : Range();
+        if (!line || parts == *line)
             continue;
-        const Cell *last = sheet_cell_get(sheet, others.end.col, others.end.row);
-        --(is_down ? others.end.row : others.end.col);
-        if (!last || !last->base.expression || subtracts(last->base.expression) ||
-            range_trim(sheet, &others, !is_down) || others.start == others.end || !cell_reads_all_of(last, others))
-            continue;
-        for (std::optional<Range> &shorter : parts)
-            if (shorter)
-                (is_down ? shorter->end.row : shorter->end.col) = is_down ? others.end.row : others.end.col;
+        for (std::optional<Range> &shorter : data)
+            if (shorter && range_width(&parts) == 1)
+                shorter->end.row = parts.end.row;
+            else if (shorter)
+                shorter->end.col = parts.end.col;
         return;
     }
 }
@@ -331,40 +371,21 @@ std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::v
                                                size_t most_series)
 {
     g_return_val_if_fail(!dimensions.empty(), std::vector<PlotSeries>());
-    SeriesBuilder builder(sv->sheet, dimensions, most_series);
+    SeriesBuilder builder(dimensions, most_series);
     std::vector<Range> ranges = selection_get_ranges(sv, true);
     g_return_val_if_fail(!ranges.empty(), builder.series);
     if (ranges.size() == 1 && range_width(&ranges[0]) > 1)
         ranges[0] = below_title(sv->sheet, ranges[0]);
-    const Range &oldest = ranges.front();
     if (dimensions.back().kind == PLOT_DIMENSION_MATRIX) {
-        builder.add_matrix(oldest);
+        builder.add_matrix(ranges.front());
         return builder.series;
     }
-    const bool by_columns = goes_by_columns(sv->sheet, oldest);
-    const auto cut_by_columns = [by_columns](const Range &r) { return by_columns || range_width(&r) == 1; };
-    for (const Range &r : ranges) {
-        const bool down = cut_by_columns(r);
-        Range used = r; // whoever selects all columns, or all rows, means those that hold something
-        if (down && r.end.col == SHEET_MAX_COLS - 1)
-            used.end.col = std::max(r.start.col, sheet_get_extent(sv->sheet, false).end.col);
-        else if (!down && r.end.row == SHEET_MAX_ROWS - 1)
-            used.end.row = std::max(r.start.row, sheet_get_extent(sv->sheet, false).end.row);
-        // What begins in the same row is one table: a column of texts can't tell by itself that it has a heading.
-        std::vector<Range> table;
-        std::ranges::copy_if(ranges, std::back_inserter(table), [&](const Range &other) {
-            return cut_by_columns(other) == down &&
-                   (down ? other.start.row == r.start.row : other.start.col == r.start.col);
-        });
-        const bool has_room = down ? r.start.row < r.end.row : r.start.col < r.end.col;
-        const int headings = !has_room ? 0
-                                       : std::max(ranges_heading_lines(sv->sheet, table, down, false),
-                                                  int(has_names_apart(sv->sheet, used, down)));
-        builder.add_range(used, down, headings, &r == &ranges.back());
-    }
-    if (builder.series.size() > 1 && std::ranges::none_of(builder.series.back().data, &std::optional<Range>::has_value))
-        builder.series.pop_back(); // begun for a piece that didn't fit
-    if (most_series == 1)          // a pie
-        leave_out_sum(sv->sheet, builder.series[0].data);
+    std::vector<Line> lines = lines_of(sv->sheet, ranges);
+    if (dimensions.front().kind == PLOT_DIMENSION_VALUE) // nothing names the points: days are numbers like others
+        for (Line &line : lines)
+            line.kind = holds_words(line) ? line.kind : NUMBERS;
+    builder.add_lines(lines);
+    if (most_series == 1) // a pie
+        leave_out_totals(sv->sheet, builder.series[0].data);
     return builder.series;
 }

@@ -1,7 +1,8 @@
 // Which of the selected cells become which data of a chart's series.
 //
-// A series has the same dimensions throughout a plot: labels, values and so on. The selected ranges are cut into columns, or
-// into rows where they are wider than high, and each piece goes to the next dimension that can take it.
+// A series has the same dimensions throughout a plot: labels, values and so on. The selected ranges are cut into lines: columns, or
+// rows where they are wider than high. What a line holds, and what follows it, says whether it names the points or has their values
+// (the table of rules in the source), and it goes to the next dimension that can take it.
 
 #pragma once
 
