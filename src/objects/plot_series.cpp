@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <span>
 #include <unordered_set>
 
@@ -240,19 +241,34 @@ void SeriesBuilder::add_matrix(const Range &r)
 
 // ---- Where the lines are
 
-// Whether each column is a series, rather than each row. What is empty doesn't count.
+// How many columns hold names or days beside the first one, as in a list: "Item | Paid on | Shop | Price".
+static int further_names(Sheet *sheet, const Range &table)
+{
+    const Range data = {{table.start.col, table.start.row + 1}, table.end};
+    const Line first = read_line(sheet, line_of(data, true, table.start.col), {}, nullptr);
+    int count = 0, others = 0;
+    for (int i = table.start.col + 1; i <= table.end.col; ++i) {
+        const Line line = read_line(sheet, line_of(data, true, i), {}, &first);
+        const bool names = line.kind == NAMES || line.kind == TIMES;
+        count += names;
+        others += line.filled > 0 && !names;
+    }
+    return others > 0 ? count : 0;
+}
+
+// Whether each column is a series, rather than each row: the longer side has the points. What is empty doesn't count, nor what
+// can't be drawn.
 static bool goes_by_columns(Sheet *sheet, const Range &table)
 {
     int cols = range_width(&table), rows = range_height(&table);
     if (table.end.col < SHEET_MAX_COLS - 1 && table.end.row < SHEET_MAX_ROWS - 1 && !is_blank(sheet, table)) {
-        std::vector<bool> has_col(size_t(cols), false), has_row(size_t(rows), false);
-        sheet_each_cell(sheet, table, [&](const Cell *cell) {
-            if (!cell_is_blank(cell))
-                has_col[size_t(cell->pos.col - table.start.col)] = has_row[size_t(cell->pos.row - table.start.row)] =
-                    true;
-        });
-        cols = int(std::ranges::count(has_col, true));
-        rows = int(std::ranges::count(has_row, true));
+        const auto has_cells = [&](bool is_column) {
+            return [&, is_column](int i) { return !is_blank(sheet, line_of(table, is_column, i)); };
+        };
+        cols = int(std::ranges::count_if(std::views::iota(table.start.col, table.end.col + 1), has_cells(true)));
+        rows = int(std::ranges::count_if(std::views::iota(table.start.row, table.end.row + 1), has_cells(false)));
+        if (1 < rows && rows <= cols)
+            cols -= further_names(sheet, table);
     }
     if (cols != rows || cols < 2)
         return rows > cols;
