@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
-#include <span>
 #include <unordered_set>
 
 static Range line_of(const Range &r, bool is_column, int i)
@@ -51,8 +50,8 @@ constexpr struct {
     Kinds line, next;
     Use use;
 } rules[] = {
-    {only(NUMBERING), only(NAMES), Use::LEFT_OUT}, // who numbers a list of names wants to see the names
-    {COUNTS, only(NOTHING), Use::VALUES_IF_ALONE}, // days are no heights, but a chart shows something
+    {only(NUMBERING) | only(TEXTS), only(NAMES), Use::LEFT_OUT}, // beside names, neither their numbers nor their groups
+    {COUNTS, only(NOTHING), Use::VALUES_IF_ALONE},               // days are no heights, but a chart shows something
     {WORDS | COUNTS, ANY, Use::NAMES_POINTS},
     {only(NUMBERS), ANY, Use::VALUES},
 };
@@ -116,7 +115,7 @@ public:
     }
 
     void add_matrix(const Range &r);
-    void add_lines(std::span<const Line> lines);
+    void add_lines(const std::vector<Line> &lines);
 
     std::vector<PlotSeries> series;
 
@@ -131,7 +130,7 @@ private:
     bool has_room();
     bool is_complete() const;
     bool fits(Use use, bool is_last) const;
-    size_t add_first(std::span<const Line> lines);
+    void add_line(const Line &line, Use use, bool is_last);
 
     const std::vector<PlotDimension> &dimensions;
     size_t most_series;
@@ -177,42 +176,36 @@ bool SeriesBuilder::fits(Use use, bool is_last) const
     return dimension.priority == PLOT_DIMENSION_REQUIRED || !is_last || is_complete();
 }
 
-// Gives the first line to the next dimension that can take it. Answers how many lines are done with.
-size_t SeriesBuilder::add_first(std::span<const Line> lines)
+// Gives the line to the next dimension that can take it. Where none can, it is left out.
+void SeriesBuilder::add_line(const Line &line, Use use, bool is_last)
 {
-    const Line &line = lines[0];
-    const bool is_last = lines.size() == 1;
-    const Use use = use_of(line.kind, is_last ? NOTHING : lines[1].kind);
-    if (use == Use::LEFT_OUT)
-        return 1;
     const size_t first = next;
     while (next < dimensions.size() && !fits(use, is_last)) {
         if (dimensions[next].priority == PLOT_DIMENSION_REQUIRED)
-            return 1;
+            return;
         ++next;
         pass_over();
     }
-    if (next == dimensions.size()) { // nothing can take the line: it is left out
+    if (next == dimensions.size()) {
         next = first;
-        return 1;
+        return;
     }
-    Range &data = series.back().data[next].emplace(line.cells);
-    size_t count = 1;
-    // Names may have several levels, side by side.
-    if (dimensions[next].kind == PLOT_DIMENSION_LABEL && holds_words(line))
-        for (; count < lines.size() && holds_words(lines[count]) && range_adjacent(&data, &lines[count].cells); ++count)
-            data = range_merge(&data, &lines[count].cells);
-    if (dimensions[next].kind == PLOT_DIMENSION_VALUE && !series.back().name)
-        series.back().name = line.heading;
+    PlotSeries &current = series.back();
+    current.data[next] = line.cells;
+    if (dimensions[next].kind == PLOT_DIMENSION_VALUE && !current.name)
+        current.name = line.heading;
     ++next;
     pass_over();
-    return count;
 }
 
-void SeriesBuilder::add_lines(std::span<const Line> lines)
+void SeriesBuilder::add_lines(const std::vector<Line> &lines)
 {
-    while (!lines.empty() && has_room())
-        lines = lines.subspan(add_first(lines));
+    for (size_t i = 0; i < lines.size() && has_room(); ++i) {
+        const bool is_last = i + 1 == lines.size();
+        const Use use = use_of(lines[i].kind, is_last ? NOTHING : lines[i + 1].kind);
+        if (use != Use::LEFT_OUT)
+            add_line(lines[i], use, is_last);
+    }
     if (series.size() > 1 && std::ranges::none_of(series.back().data, &std::optional<Range>::has_value))
         series.pop_back(); // begun for a line that didn't fit
 }

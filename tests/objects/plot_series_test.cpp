@@ -31,7 +31,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
                         "Bonn | 1  | 4   | =B2-C2 | x\n"
                         "Kiel | 2  | 5   | =B3-C3 | y\n"
                         "Jena | 3  | 6   | =B4-C4 | z";
-    const char *levels = "Asia | Goa  | 1\n"
+    const char *groups = "Asia | Goa  | 1\n"
                          "Asia | Hue  | 2\n"
                          "Asia | Pune | 3\n"
                          "Asia | Bago | 4";
@@ -68,7 +68,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {table, {{{0, 0}, {2, 3}}}, {labels, matrix}, 1, "- A1:C1 A2:C4"},
         {table, {{{0, 0}, {2, 3}}}, {labels, labels, matrix}, 1, "- B1:C1 A2:A4 B2:C4"},
         {table, {{{0, 0}, {0, 3}}}, {labels, labels, matrix}, 1, "- - A2:A4 -"},
-        {levels, {{{0, 0}, {2, 3}}}, line, 9, "- A1:B4 C1:C4 -"},
+        {groups, {{{0, 0}, {2, 3}}}, line, 9, "- B1:B4 C1:C4 -"},
         {diary, {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {diary, {{{0, 0}, {0, 3}}, {{1, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {diary, {{{0, 1}, {0, 3}}}, line, 9, "- - A2:A4 -"},
@@ -77,7 +77,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {years, {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {years, {{{0, 0}, {1, 3}}}, {index, values}, 9, "B1 A2:A4 B2:B4"},
         {"Time | Voltage\ns | V\n0 | 3\n1 | 4", {{{0, 0}, {1, 3}}}, {index, values}, 9, "B1 A3:A4 B3:B4"},
-        {levels, {{{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}}, line, 999, "- A1:B65536 C1:C65536 -"},
+        {groups, {{{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}}, line, 999, "- B1:B65536 C1:C65536 -"},
         {"1 | 2\n3 | 4",
          {{{0, 0}, {1, 0}}, {{0, 0}, {1, SHEET_MAX_ROWS - 1}}},
          {values},
@@ -139,7 +139,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          {{{0, 0}, {3, 2}}},
          line,
          9,
-         "A3 B1:D2 B3:D3 -"},
+         "A3 B1:D1 B3:D3 -"},
         {" | Jan | Feb | Mar | Apr\nSold | 5 | 7 | - | -\nLeft | 4 | 3 | - | -",
          {{{0, 0}, {4, 2}}},
          line,
