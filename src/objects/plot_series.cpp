@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 #include <unordered_set>
 
 static Range line_of(const Range &r, bool is_column, int i)
@@ -86,7 +85,8 @@ static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> h
             different.insert(value_peek_string(cell->value));
         } else if (cell_is_number(cell)) {
             const double before = std::exchange(last, value_get_as_float(cell->value));
-            goes_on &= last == std::floor(last) && (numbers == 0 || last == before + 1);
+            const bool begins = numbers == 0 || (last == 1 && before >= 4); // after the last quarter, month or week
+            goes_on &= last == std::floor(last) && (begins || last == before + 1);
             ++numbers;
             dates += style_format_is_date(cell_get_format(cell));
         }
@@ -234,6 +234,14 @@ void SeriesBuilder::add_matrix(const Range &r)
 
 // ---- Where the lines are
 
+static int filled_lines(const Sheet *sheet, const Range &table, bool columns)
+{
+    int count = 0;
+    for (int i = columns ? table.start.col : table.start.row; i <= (columns ? table.end.col : table.end.row); ++i)
+        count += !is_blank(sheet, line_of(table, columns, i));
+    return count;
+}
+
 // How many columns hold names or days beside the first one, as in a list: "Item | Paid on | Shop | Price".
 static int further_names(Sheet *sheet, const Range &table)
 {
@@ -255,11 +263,8 @@ static bool goes_by_columns(Sheet *sheet, const Range &table)
 {
     int cols = range_width(&table), rows = range_height(&table);
     if (table.end.col < SHEET_MAX_COLS - 1 && table.end.row < SHEET_MAX_ROWS - 1 && !is_blank(sheet, table)) {
-        const auto has_cells = [&](bool is_column) {
-            return [&, is_column](int i) { return !is_blank(sheet, line_of(table, is_column, i)); };
-        };
-        cols = int(std::ranges::count_if(std::views::iota(table.start.col, table.end.col + 1), has_cells(true)));
-        rows = int(std::ranges::count_if(std::views::iota(table.start.row, table.end.row + 1), has_cells(false)));
+        cols = filled_lines(sheet, table, true);
+        rows = filled_lines(sheet, table, false);
         if (1 < rows && rows <= cols)
             cols -= further_names(sheet, table);
     }

@@ -111,7 +111,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          1,
          "- A1:A3 B1:B3 -"},
         {"Rent | 60\nFood | 25\nRest | =100-SUM(B1:B2)", {{{0, 0}, {1, 2}}}, line, 1, "- A1:A3 B1:B3 -"},
-        {"Week | Km\n1 | 12\n2 | 9\n3 | 13", {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
+        {"Week | Km\n52 | 12\n1 | 9\n2 | 13", {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {"Nr | Item | Price\n1 | Pen | 12\n2 | Ink | 9\n3 | Pad | 13", {{{0, 0}, {2, 3}}}, line, 9, "C1 B2:B4 C2:C4 -"},
         {"Year | Winner | Km\n2023 | Ann | 2\n2024 | Bob | 9\n2025 | Cem | 3",
          {{{0, 0}, {2, 3}}},
