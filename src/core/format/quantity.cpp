@@ -104,42 +104,13 @@ static bool counts_seconds(QuantityKind kind)
     return kind == TIME || kind == DURATION || kind == MOMENT;
 }
 
-// "[Red][<6]0.0" is for marks. The best of them is one, too, but neither what they add up to nor how far they are apart. A unit or
-// currency holds for both, and conditions without colours are for any size, as in "[=1]0 day;0 days" and "[>=1000]0.0,K;0".
-static bool is_for_marks(const StyleFormat *format, QuantityKind kind)
-{
-    const auto &sections = format->sections;
-    if (std::ranges::none_of(sections, [](const auto &s) { return s.has_condition && s.restriction_value != 0; }) ||
-        std::ranges::none_of(sections, [](const auto &s) { return s.color != nullptr; }))
-        return false;
-    if (kind == DURATION) // which is known without its format
-        return true;
-    FormatReader reader(format->format.c_str());
-    do {
-        for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
-            switch (piece.kind) {
-            case FormatPieceKind::DIGITS:
-            case FormatPieceKind::POINT:
-            case FormatPieceKind::COMMAS:
-            case FormatPieceKind::GENERAL:
-            case FormatPieceKind::CONDITION:
-            case FormatPieceKind::COLOR:
-                break;
-            default:
-                return false;
-            }
-    } while (reader.next_section());
-    return true;
-}
-
-static void take_over(Quantity &result, const Quantity &operand, QuantityOperation operation)
+static void take_over(Quantity &result, const Quantity &operand)
 {
     const bool is_alike = operand.kind == result.kind;
     if (!is_alike && !(counts_seconds(operand.kind) && counts_seconds(result.kind)))
         return;
     const bool is_finer = (counts_seconds(result.kind) || result.kind == FRACTION) && operand.most > result.most;
-    if (is_alike && operand.format && (!result.format || is_finer) &&
-        (operation == ALIKE || !is_for_marks(operand.format, result.kind))) {
+    if (is_alike && operand.format && (!result.format || is_finer)) {
         result.format = operand.format;
         result.time = operand.time;
     }
@@ -151,12 +122,13 @@ Quantity quantity_result(QuantityOperation operation, const Quantity &left, cons
 {
     Quantity result;
     result.is_result = true;
+    result.is_other_size = operation != ALIKE || left.is_other_size || right.is_other_size;
     result.kind = result_kind(operation, left, right);
     if (operation == DIVIDE && left.kind == NUMBER && right.kind == NUMBER && !right.written)
         return result; // a share of a thousandth needs all its decimals
-    take_over(result, left, operation);
+    take_over(result, left);
     if (operation != DIVIDE)
-        take_over(result, right, operation);
+        take_over(result, right);
     if (result.kind == MOMENT && !result.format)
         for (const Quantity *operand : {&left, &right})
             (operand->kind == DAY ? result.format : result.time) = operand->format;
@@ -330,7 +302,7 @@ static StyleFormat *fraction_format(const Quantity &quantity)
     return finer ? finer : style_format_ref(quantity.format);
 }
 
-StyleFormat *quantity_format(const Quantity &quantity)
+static StyleFormat *format_of_kind(const Quantity &quantity)
 {
     constexpr int USUAL = 2; // what is whole today may have a fraction tomorrow
     const auto seen_or = [&](StyleFormat *usual) {
@@ -362,6 +334,32 @@ StyleFormat *quantity_format(const Quantity &quantity)
         return quantity.format ? style_format_ref(quantity.format) : nullptr;
     }
     g_return_val_if_reached(nullptr);
+}
+
+// Colours that depend on a size, as in "[Red][<6]0.0;0.0", are for the values that they judge.
+static StyleFormat *without_colors_of_size(StyleFormat *format)
+{
+    if (std::ranges::none_of(format->sections,
+                             [](const auto &s) { return s.has_condition && s.restriction_value != 0; }))
+        return style_format_ref(format);
+    std::string text;
+    FormatReader reader(format->format.c_str());
+    for (const FormatSection &section : format->sections) {
+        const size_t begin = text.size();
+        for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
+            if (piece.kind != FormatPieceKind::COLOR)
+                text += piece.all;
+        if (text.size() == begin)
+            text += section.format; // "General", of a colour alone
+        text += reader.next_section() ? ";" : "";
+    }
+    return style_format_new_XL(text.c_str(), false);
+}
+
+StyleFormat *quantity_format(const Quantity &quantity)
+{
+    OwnedFormat format(format_of_kind(quantity));
+    return format && quantity.is_other_size ? without_colors_of_size(format.get()) : format.release();
 }
 
 void value_look_alike(Value *typed, const Value *before)

@@ -26,8 +26,9 @@ struct Quantity {
     // Decimals that every operand shows, and that one of them shows; of times, those of their seconds, and -1 without seconds.
     // Of fractions, `most` is the largest denominator.
     int least = INT_MAX, most = -1;
-    double written = 0;     // a number that stands in the formula itself; 0: none does
-    bool is_result = false; // of an operation
+    double written = 0;         // a number that stands in the formula itself; 0: none does
+    bool is_result = false;     // of an operation
+    bool is_other_size = false; // than what it was made of, unlike the best and the mean of alikes
 };
 
 enum class QuantityOperation : uint8_t {

@@ -214,19 +214,20 @@ TEST(FormatSuggestion, SeesTheHeadingAboveAList)
     EXPECT_EQ(cell_get_rendered_text(book.cell("D3")), "$1.50");
 }
 
-// What a format says of sizes holds for a sum, too, unless it gives marks their colours.
+// Colours that depend on a size are for the values that they judge. What else a format says of sizes holds for a sum, too.
 TEST(FormatSuggestion, KeepsColorsOfSizeAmongLikes)
 {
     const struct {
         const char *format, *formula, *result;
     } cases[] = {
         {"[Red][<6]0.0;0.0", "=A1", "[Red][<6]0.0;0.0"},
-        {"[Red][<6]0.0;0.0", "=sum(A1:B1)", "General"},
-        {"[Red][<6]0.0;0.0", "=A1-B1", "General"},
-        {"[Red][>1.5][h]:mm;[h]:mm", "=sum(A1:B1)", "[h]:mm"},
+        {"[Red][<6]0.0;0.0", "=sum(A1:B1)", "[<6]0.0;0.0"},
+        {"[Red][<6]0.0;0.0", "=A1-B1", "[<6]0.0;0.0"},
+        {"[Red][<6];[Green]", "=A1+B1", "[<6];General"},
+        {"[Red][>1.5][h]:mm;[h]:mm", "=sum(A1:B1)", "[>1.5][h]:mm;[h]:mm"},
         {"[=1]0\" day\";0\" days\"", "=sum(A1:B1)", "[=1]0\" day\";0\" days\""},
         {"[>=1000]0.0,\"K\";0", "=A1+B1", "[>=1000]0.0,\"K\";0"},
-        {"[Red][<9]0 \"€\";0 \"€\"", "=sum(A1:B1)", "[Red][<9]0 \"€\";0 \"€\""},
+        {"[Red][<9]0 \"€\";0 \"€\"", "=sum(A1:B1)", "[<9]0 \"€\";0 \"€\""},
     };
     for (const auto &c : cases) {
         TestBook book("5.5 | 4.5");
