@@ -51,6 +51,7 @@ constexpr Rule rules[] = {
     {DIVIDE, DAYS, DAYS, NUMBER},
     {DIVIDE, AMOUNTS, AMOUNTS, NUMBER},
     {DIVIDE, PERCENTAGES, PERCENTAGES, NUMBER},
+    {DIVIDE, only(OTHER), only(OTHER), NUMBER},
     {DIVIDE, NUMBERS, ANY, NUMBER},
 };
 
@@ -293,13 +294,13 @@ static StyleFormat *moment_format(const Quantity &quantity)
     return style_format_new_XL((quantity.format->format + " " + time->format).c_str(), false);
 }
 
-// A third and a quarter are 7/12.
+// A third and a quarter are 7/12, and two halves need no room for that.
 static StyleFormat *fraction_format(const Quantity &quantity)
 {
     const FormatCharacteristics &info = quantity.format->family_info;
     const bool has_one_digit = info.fraction_denominator < 2 && info.num_decimals < 2;
-    StyleFormat *finer = quantity.is_result && has_one_digit ? format_add_decimal(quantity.format) : nullptr;
-    return finer ? finer : style_format_ref(quantity.format);
+    return quantity.is_result && has_one_digit ? style_format_new_XL("# ?/??", false)
+                                               : style_format_ref(quantity.format);
 }
 
 static StyleFormat *format_of_kind(const Quantity &quantity)

@@ -173,8 +173,9 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"fee*2", "$25.00"},
         {"A19+A6+0.1", "9.1"}, // as a fraction it would be rounded
         {"sum(A19,A16)", "5.625"},
-        {"A20+A21", "  7/12"},
-        {"A19*2", "11      "},
+        {"A20+A21", " 7/12"},
+        {"A19*2", "11     "},
+        {"A19*3", "16 1/2 "},
     };
     ParsePos pos;
     parse_pos_init(&pos, book.wb, nullptr, 0, 0);
@@ -227,6 +228,7 @@ TEST(FormatSuggestion, KeepsColorsOfSizeAmongLikes)
         {"[Red][>1.5][h]:mm;[h]:mm", "=sum(A1:B1)", "[>1.5][h]:mm;[h]:mm"},
         {"[=1]0\" day\";0\" days\"", "=sum(A1:B1)", "[=1]0\" day\";0\" days\""},
         {"[>=1000]0.0,\"K\";0", "=A1+B1", "[>=1000]0.0,\"K\";0"},
+        {"0.0\" kWh\"", "=A1/B1", "General"}, // a ratio has no unit
         {"[Red][<9]0 \"€\";0 \"€\"", "=sum(A1:B1)", "[<9]0 \"€\";0 \"€\""},
     };
     for (const auto &c : cases) {
