@@ -342,11 +342,12 @@ static std::string convert(const char *text, bool to_localized)
 
 // ---- Words that a person typed without quotes
 
-// Where days and years have other letters than "d" and "y": by the name of Sunday, for all countries that speak so.
+// Where days, years and hours have other letters than "d", "y" and "h": by the name of Sunday, for all countries that speak so.
 static const struct {
-    const char *sunday, *day, *year;
-} date_letters[] = {{"Sonntag", "t", "j"}, {"dimanche", "j", "a"},  {"domenica", "g", "a"}, {"domingo", "d", "a"},
-                    {"zondag", "d", "j"},  {"niedziela", "d", "r"}, {"söndag", "d", "å"}};
+    const char *sunday, *day, *year, *hour;
+} date_letters[] = {{"Sonntag", "t", "j", "h"}, {"dimanche", "j", "a", "h"}, {"domenica", "g", "a", "h"},
+                    {"domingo", "d", "a", "h"}, {"zondag", "d", "j", "u"},   {"niedziela", "d", "r", "h"},
+                    {"söndag", "d", "å", "t"}};
 
 // "TT" or "JJJJ" as "dd" or "yyyy"; nothing for other words.
 static std::optional<std::string> date_word(std::string_view word)
@@ -362,6 +363,8 @@ static std::optional<std::string> date_word(std::string_view word)
             result += 'd';
         else if (g_str_has_prefix(p, local->year))
             result += 'y';
+        else if (g_str_has_prefix(p, local->hour))
+            result += 'h';
         else if (strchr("mhs", *p))
             result += *p;
         else
@@ -371,43 +374,48 @@ static std::optional<std::string> date_word(std::string_view word)
     return result;
 }
 
-static bool is_letter(const FormatPiece &piece)
+// Behind a number's digits, "E+00" is its exponent; elsewhere an E is a letter, as in "RE-0000".
+static bool is_letter(const FormatPiece &piece, bool behind_digits)
 {
     return piece.kind == FormatPieceKind::UNKNOWN || (piece.kind >= FormatPieceKind::YEAR && !piece.elapsed) ||
-           (piece.kind == FormatPieceKind::EXPONENT && piece.all.size() == 1);
+           (piece.kind == FormatPieceKind::EXPONENT && (piece.all.size() == 1 || !behind_digits));
 }
 
-// "ss.00" are decimals of a second also where numbers have a comma.
 static bool shows_number(FormatReader section)
 {
-    for (FormatPiece second, before, piece;; second = before, before = piece) {
-        piece = section.next();
-        switch (piece.kind) {
+    for (;;)
+        switch (section.next().kind) {
         case FormatPieceKind::END:
             return false;
         case FormatPieceKind::DIGITS:
-            if (second.kind == FormatPieceKind::SECOND && before.all == ".")
-                break;
-            return true;
         case FormatPieceKind::GENERAL:
         case FormatPieceKind::VALUE:
             return true;
         default:
             break;
         }
-    }
 }
 
-// The next word, read to its end. Beside a number all of it is meant as a text, "kWh" and "l/100", though an h is an hour
-// elsewhere. In a date or time "Uhr" is one, but "ddThh" has a T between the day and the hour, and "m月d日" isn't one word.
-static std::string typed_word(FormatReader &reader, bool beside_number)
+// The next word, read to its end. Beside a number all of it is meant as a text, "kWh", "l/100" and the 20 of "0 of 20", though
+// an h is an hour elsewhere. In a date or time "Uhr" is one, but "ddThh" has a T between the day and the hour, and "m月d日"
+// isn't one word.
+static std::string typed_word(FormatReader &reader, bool beside_number, bool behind_digits)
 {
     const char *begin = reader.place();
     bool has_text = false, has_unit = false, has_single_unit = false, has_ideograph = false;
     std::string piecewise;
-    for (FormatPiece piece;
-         piece = reader.peek(), is_letter(piece) || (beside_number && piece.kind == FormatPieceKind::SLASH);) {
-        reader.next();
+    const auto goes_on = [&](const FormatPiece &piece) {
+        const bool has_begun = reader.place() > begin;
+        return is_letter(piece, behind_digits && !has_begun) ||
+               (beside_number && piece.kind == FormatPieceKind::SLASH) ||
+               (behind_digits && has_begun && piece.kind == FormatPieceKind::DIGITS &&
+                g_ascii_isdigit(reader.place()[-1]));
+    };
+    for (FormatPiece piece; piece = reader.peek(), goes_on(piece);) {
+        if (piece.kind == FormatPieceKind::EXPONENT)
+            reader.skip(piece.all = piece.all.substr(0, 1));
+        else
+            reader.next();
         if (piece.kind == FormatPieceKind::SLASH)
             reader.skip(piece.inside);
         const bool is_unit = piece.kind >= FormatPieceKind::YEAR;
@@ -419,28 +427,37 @@ static std::string typed_word(FormatReader &reader, bool beside_number)
         piecewise.append(quote).append(piece.all).append(quote);
     }
     const std::string_view word(begin, size_t(reader.place() - begin));
-    if (word.size() == strlen("General") && !g_ascii_strncasecmp(word.data(), "General", word.size()))
-        return "General";
+    for (const std::string_view general : {"General", "Standard"}) // as Germans, Swedes and others know it
+        if (word.size() == general.size() && !g_ascii_strncasecmp(word.data(), general.data(), word.size()))
+            return "General";
     if (!beside_number) {
         if (const auto date = date_word(word))
             return *date;
         if (!has_text || has_ideograph || (has_unit && !has_single_unit))
             return piecewise;
     }
-    return '"' + std::string(word) + '"';
+    if (*reader.place() == '.' && !g_ascii_isdigit(word.back())) // that of "Nr.000" parts no digits
+        reader.skip(".");
+    return '"' + std::string(begin, reader.place()) + '"';
 }
 
 static std::string with_quoted_words(const char *text)
 {
     std::string result;
     FormatReader reader(text, local_separators());
+    bool behind_digits = false;
     for (bool is_number = shows_number(reader);;) {
-        if (is_letter(reader.peek())) {
-            result += typed_word(reader, is_number);
+        // Behind "?" a slash parts a fraction; "0/20" is a mark and "€/100 g" a price.
+        const FormatPiece ahead = reader.peek();
+        const bool is_per = is_number && ahead.kind == FormatPieceKind::SLASH && !ahead.inside.empty() &&
+                            !result.ends_with('?') && !result.ends_with('#');
+        if (is_per || is_letter(ahead, behind_digits)) {
+            result += typed_word(reader, is_number, behind_digits);
             continue;
         }
         const FormatPiece piece = reader.next();
         result += piece.all;
+        behind_digits |= piece.kind == FormatPieceKind::DIGITS;
         if (piece.kind == FormatPieceKind::SLASH) {
             result += piece.inside;
             reader.skip(piece.inside);
@@ -449,6 +466,7 @@ static std::string with_quoted_words(const char *text)
                 return result;
             result += ';';
             is_number = shows_number(reader);
+            behind_digits = false;
         }
     }
 }

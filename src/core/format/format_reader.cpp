@@ -59,11 +59,14 @@ bool FormatReader::is_separator(std::string_view separator) const
 FormatPiece FormatReader::date_or_time(FormatPieceKind kind, const char *letters, const char *letters_end)
 {
     int decimals = 0;
-    if (kind == SECOND && !strncmp(p, separators.decimal.data(), separators.decimal.size()))
-        if (const size_t zeros = strspn(p + separators.decimal.size(), "0"); zeros > 0) {
-            p += separators.decimal.size() + zeros;
+    if (kind == SECOND) { // whose decimals are also typed with a point where numbers have a comma
+        const bool has_own = !strncmp(p, separators.decimal.data(), separators.decimal.size());
+        const size_t point = has_own ? separators.decimal.size() : *p == '.';
+        if (const size_t zeros = point ? strspn(p + point, "0") : 0; zeros > 0) {
+            p += point + zeros;
             decimals = int(std::min<size_t>(zeros, 9));
         }
+    }
     FormatPiece piece = taken(kind);
     piece.inside = {letters, size_t(letters_end - letters)};
     piece.decimals = decimals;

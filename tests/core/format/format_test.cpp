@@ -438,7 +438,14 @@ TEST(NumberFormat, IsTypedWithWordsOfItsOwn)
         {"fr_FR", "mm:ss.00", "mm:ss.00"},
         {"en_US", "[Red]general", "[Red]General"},
         {"ja_JP", "yyyy年m月d日", "yyyy\"年\"m\"月\"d\"日\""},
-        {"pl_PL", "d mmmm rrrr r.", "d mmmm yyyy \"r\"."},
+        {"pl_PL", "d mmmm rrrr r.", "d mmmm yyyy \"r.\""},
+        {"de_DE", "mm:ss.00", "mm:ss.00"},
+        {"de_DE", "RE-0000", "\"RE\"-0000"},
+        {"de_DE", "Nr.000", "\"Nr.\"000"},
+        {"fr_FR", "0 sur 20", "0 \"sur\" \"20\""},
+        {"de_DE", "0,00 €/100 g", "0.00 €\"/100\" \"g\""},
+        {"sv_SE", "tt:mm", "hh:mm"},
+        {"sv_SE", "Standard", "General"},
     };
     for (const auto &c : cases) {
         const SessionIn session(c.country);
