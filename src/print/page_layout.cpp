@@ -400,7 +400,7 @@ std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, con
         const Range shown = {{across[c].shown_from, down[r].shown_from}, own.end};
         if (filled[r * across.size() + c] ||
             (pi.print_even_if_only_styles && sheet_style_has_visible_content(sheet, &shown)))
-            pages.push_back({sheet, own, down[r].repeats, across[c].repeats, scale_x, scale_y});
+            pages.push_back({sheet, own, down[r].repeats, across[c].repeats, c > 0, scale_x, scale_y});
     };
     if (pi.print_order == PRINT_RIGHT_THEN_DOWN) {
         for (size_t r = 0; r < down.size(); ++r)

@@ -14,6 +14,7 @@ struct PrintPage {
     Range range;      // the page's own cells
     bool repeat_rows; // the repeated rows stand above them, and the repeated columns before them
     bool repeat_cols;
+    bool cols_go_on;         // those before its own columns stand on an earlier page
     double scale_x, scale_y; // 1 is natural size
 };
 

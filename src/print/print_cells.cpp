@@ -37,6 +37,10 @@ private:
     void merged_region(const Range &region);
     void close_edge(const StyleBorder *&line, int col_beyond, int row_beyond, MStyleElementType side) const;
     void enter_row(StyleRow &lines, int row) const;
+    bool flows_from_repeated(const CellSpanInfo &text) const;
+    bool stands_here(const CellSpanInfo &text) const;
+    double centre_of(const CellSpanInfo &text) const;
+    void text_from_repeated(StyleRow &lines, const ColRowInfo *info, double y, double height);
     void texts(StyleRow &lines, int row, double y, double height);
 
     cairo_t *cr;
@@ -242,8 +246,52 @@ void CellPrinter::merged_region(const Range &region)
     const Box box = place(region);
     background(sheet_style_get(sheet, region.start.col, region.start.row), box);
     Cell *cell = sheet_cell_get(sheet, region.start.col, region.start.row);
-    if (cell && !cell_is_empty(cell))
+    if (cell && !cell_is_empty(cell) && stands_here({cell, region.start.col, region.end.col}))
         text(cell, box, -1);
+}
+
+bool CellPrinter::flows_from_repeated(const CellSpanInfo &text) const
+{
+    const auto &[first, last, own, goes_on] = *options.repeated;
+    return first <= text.left && text.cell->pos.col <= last && !(goes_on && text.right >= own);
+}
+
+// Where columns repeat, their own texts; elsewhere all others.
+bool CellPrinter::stands_here(const CellSpanInfo &text) const
+{
+    return !options.repeated || flows_from_repeated(text) == (range.start.col <= options.repeated->last);
+}
+
+// Of centred text, from the left edge of all that it covers.
+double CellPrinter::centre_of(const CellSpanInfo &text) const
+{
+    return sheet_col_get_distance_pts(sheet, text.left, text.cell->pos.col) + cell_col_info(text.cell)->size_pts / 2;
+}
+
+// What flows over from the columns that repeat.
+void CellPrinter::text_from_repeated(StyleRow &lines, const ColRowInfo *info, double y, double height)
+{
+    const int last = options.repeated->last;
+    const CellSpanInfo *span = row_span_get(info, last);
+    if (!span || !flows_from_repeated(*span))
+        return;
+    const double before = sheet_col_get_distance_pts(sheet, span->left, last + 1);
+    const double rest = sheet_col_get_distance_pts(sheet, last + 1, span->right + 1);
+    double room = 0;
+    for (int col = range.start.col; col <= range.end.col && room < rest; ++col) {
+        if (widths[col] < 0)
+            continue;
+        const CellSpanInfo *other = row_span_get(info, col);
+        if (covered[col] || (other && other != span) || !sheet_is_cell_empty(sheet, col, info->pos))
+            break;
+        lines.vertical[col] = nullptr;
+        room += widths[col];
+    }
+    cairo_save(cr);
+    cairo_rectangle(cr, first_x, y, room, height);
+    cairo_clip(cr);
+    text(span->cell, {first_x - before, y, before + rest, height}, centre_of(*span));
+    cairo_restore(cr);
 }
 
 // The texts of a row. Between the columns that one text covers there are no lines.
@@ -260,6 +308,8 @@ void CellPrinter::texts(StyleRow &lines, int row, double y, double height)
         });
         row_calc_spans(info, sheet);
     }
+    if (options.repeated && range.start.col > options.repeated->last)
+        text_from_repeated(lines, info, y, height);
     PassingCell passing;
     const Cell *drawn = nullptr; // over several columns
     double x = first_x;
@@ -267,16 +317,15 @@ void CellPrinter::texts(StyleRow &lines, int row, double y, double height)
         if (widths[col] < 0)
             continue;
         Cell *cell = sheet_cell_look(sheet, col, row, passing);
-        if (const CellSpanInfo *span = row_span_get(info, col)) {
+        if (const CellSpanInfo *span = row_span_get(info, col); span && stands_here(*span)) {
             if (col > span->left)
                 lines.vertical[col] = nullptr;
-            if (span->cell != drawn) {
-                const double own = sheet_col_get_distance_pts(sheet, span->left, span->cell->pos.col);
-                text(span->cell, place({{span->left, row}, {span->right, row}}),
-                     own + cell_col_info(span->cell)->size_pts / 2);
-                drawn = span->cell;
-            }
-        } else if (cell && !cell_is_empty(cell) && !covered[col])
+            if (col == range.end.col && span->right > col && options.repeated && options.repeated->last == col)
+                lines.vertical[col + 1] = nullptr; // the page's own columns have it where the text ends
+            if (span->cell != drawn)
+                text(span->cell, place({{span->left, row}, {span->right, row}}), centre_of(*span));
+            drawn = span->cell;
+        } else if (!span && cell && !cell_is_empty(cell) && !covered[col])
             text(cell, {x, y, widths[col], height}, -1);
         x += widths[col];
     }

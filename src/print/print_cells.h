@@ -9,11 +9,23 @@
 
 #include <cairo.h>
 
+#include <optional>
+
+// Columns that repeat before a page's own, though others stand between them on the sheet. For texts it is as if those were
+// hidden: what begins in the first flows over free cells of the others. A text that begins elsewhere isn't shown where columns
+// repeat, nor one that was begun on an earlier page and goes on among the page's own.
+struct RepeatedColumns {
+    int first, last;
+    int own;      // the first one of the page's own
+    bool goes_on; // those between stand on earlier pages
+};
+
 struct PrintCellsOptions {
     bool hide_grid = true;
     bool black_and_white = false; // texts and lines are black, and there are no backgrounds
     // What lies before the range on this page, though it isn't beside it on the sheet: they share lines. -1: nothing.
     int col_before = -1, row_before = -1;
+    std::optional<RepeatedColumns> repeated = {}; // on this page
 };
 
 // The range's top left corner comes to x and y; nothing is drawn outside of the range.

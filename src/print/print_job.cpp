@@ -47,6 +47,7 @@ public:
 private:
     void band(const PrintHF &hf, bool is_header);
     void body();
+    std::optional<RepeatedColumns> repeated_columns() const;
     void block(const Range &range, double x, double y, int col_before, int row_before);
     void objects(const Range &range, double x, double y);
     void outline(double x, double y, double width, double height, const std::vector<double> &dashes = {});
@@ -134,9 +135,19 @@ void PagePrinter::objects(const Range &range, double x, double y)
     }
 }
 
+// None where they stand right before the page's own, as on the sheet.
+std::optional<RepeatedColumns> PagePrinter::repeated_columns() const
+{
+    const int first = pi.repeat_left.range.start.col, last = pi.repeat_left.range.end.col, own = page.range.start.col;
+    if (!page.repeat_cols || sheet_col_get_distance_pts(sheet, last + 1, own) <= 0)
+        return {};
+    return RepeatedColumns{first, last, own, page.cols_go_on};
+}
+
 void PagePrinter::block(const Range &range, double x, double y, int col_before, int row_before)
 {
-    print_cell_range(cr, sheet, range, x, y, {!pi.print_grid_lines, pi.print_black_and_white, col_before, row_before});
+    print_cell_range(cr, sheet, range, x, y,
+                     {!pi.print_grid_lines, pi.print_black_and_white, col_before, row_before, repeated_columns()});
     const double width = width_of(sheet, range), height = height_of(sheet, range);
     cairo_save(cr);
     outline(x, y, width, height);

@@ -70,6 +70,32 @@ TEST(PrintPage, RepeatsRowsAndColumnsOnce)
     EXPECT_TRUE(texts(book.page()).starts_with("corner@5,252 top@101,252 ")); // under a scale of one half
 }
 
+// Columns that repeat and the page's own have 48 points each.
+TEST(PrintPage, ATextFromColumnsThatRepeatFlowsOverThePagesOwn)
+{
+    const struct {
+        const char *repeated;
+        bool goes_on; // the columns between stand on an earlier page
+        const char *own, *texts;
+    } cases[] = {
+        {"A1:A65536", false, "D1:H2",
+         "Sales and costs of both years@4,131 Sales and costs of both years@4,131 five@100,144"}, // in two parts
+        {"A1:A65536", true, "D1:H2",
+         "Sales and costs of both years@4,131 Sales and costs of both years@4,131 five@100,144"},
+        {"A1:A65536", true, "C1:H2",
+         "Sales and costs of both years@-44,131 five@148,144"}, // what the page before has no room for
+        {"B1:B65536", true, "D1:H2", "five@100,144"},           // never without its beginning
+    };
+    for (const auto &c : cases) {
+        PrintedBook book("Sales and costs of both years\n | | | | five");
+        book.job.pi.repeat_left = {true, area(c.repeated)};
+        const Range own = area(c.own);
+        print_job_add(&book.job, book.sheet(), &own);
+        book.job.pages[0].cols_go_on = c.goes_on;
+        EXPECT_EQ(texts(book.page()), c.texts) << c.repeated << " " << c.own;
+    }
+}
+
 // Whether red is seen anywhere in a part of the page.
 static bool has_red(const SheetPrintJob &job, int left, int top, int width, int height)
 {
