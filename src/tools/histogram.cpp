@@ -1,7 +1,9 @@
 #include "tools/histogram.h"
 
 #include "base/text.h"
+#include "core/format/format_list.h"
 #include "core/format/format_render.h"
+#include "core/format/recognise.h"
 #include "core/numeric/noise.h"
 #include "core/sheet/rows_seen.h"
 #include "core/workbook/workbook.h"
@@ -30,21 +32,56 @@ static bool use_given_bins(HistogramToolSpecs &specs)
     return true;
 }
 
-// The bounds look like the data.
-static const SharedFormat &format_of(const HistogramToolSpecs &specs)
+// The same, then more and more exact.
+static std::vector<SharedFormat> formats_like(StyleFormat *format)
 {
-    static const SharedFormat none;
+    std::vector formats = {SharedFormat(style_format_ref(format))};
+    if (style_format_is_date(format)) {
+        for (StyleFormat *exact : {style_format_default_date(), style_format_default_date_time()})
+            formats.emplace_back(style_format_ref(exact));
+    } else if (style_format_is_date_or_time(format)) {
+        formats.emplace_back(style_format_new_XL("[h]:mm:ss", false));
+    } else {
+        constexpr size_t MOST = 5; // a third has no last decimal
+        while (formats.size() < MOST && formats.back())
+            formats.emplace_back(format_add_decimal(formats.back().get()));
+        if (!formats.back())
+            formats.pop_back();
+    }
+    return formats;
+}
+
+static const QdlDateConventions *dates_of(const HistogramToolSpecs &specs)
+{
+    return workbook_date_conv(specs.input.front().sheet->workbook);
+}
+
+// Limits look like the data, but none is rounded to another one: a 2.4 that means 2.35 would make the counts look wrong.
+static SharedFormat format_of(const HistogramToolSpecs &specs, const std::vector<double> &limits)
+{
     const auto found = std::ranges::find_if(specs.data, [](const DataSet &set) { return bool(set.format); });
-    return found == specs.data.end() ? none : found->format;
+    if (found == specs.data.end())
+        return {};
+    const std::vector<SharedFormat> formats = formats_like(found->format.get());
+    const auto says_all = [&](const SharedFormat &format) {
+        return std::ranges::all_of(limits, [&](double limit) {
+            const OwnedValue value(value_new_float(limit));
+            const std::string text = format_value(format.get(), value.get(), nullptr, -1, dates_of(specs));
+            const OwnedValue read(format_match_number(text.c_str(), format.get(), dates_of(specs)));
+            return !read || std::abs(value_get_as_float(read.get()) - limit) <= 1e-9 * std::abs(limit);
+        });
+    };
+    const auto exact = std::ranges::find_if(formats, says_all);
+    return exact == formats.end() ? formats.back() : *exact;
 }
 
 static std::string bound_label(const HistogramToolSpecs &specs, const char *text, double bound)
 {
     const OwnedValue value(value_new_float(bound));
-    const SharedFormat &format = format_of(specs);
-    const QdlDateConventions *dates = workbook_date_conv(specs.input.front().sheet->workbook);
+    const SharedFormat format = format_of(specs, {bound});
     return text_printf(
-        text, format_value(format ? format.get() : style_format_general(), value.get(), nullptr, -1, dates).c_str());
+        text, format_value(format ? format.get() : style_format_general(), value.get(), nullptr, -1, dates_of(specs))
+                  .c_str());
 }
 
 static bool make_bins(HistogramToolSpecs &specs)
@@ -113,13 +150,16 @@ static void write_bins(AnalysisOutput *dao, const HistogramToolSpecs &specs, int
 {
     if (!specs.bin || !specs.bin_labels)
         dao_set_cell(dao, 0, head, _("Bin"));
+    std::vector<double> limits;
     for (int row = head + 1; const HistogramBin &bin : specs.bins) {
-        if (bin.text_label)
+        if (bin.text_label) {
             dao_set_cell(dao, 0, row++, bin.label.c_str());
-        else
+        } else {
             dao_set_cell_float(dao, 0, row++, bin.limit);
+            limits.push_back(bin.limit);
+        }
     }
-    dao_set_format_of(dao, 0, head + 1, 0, head + int(specs.bins.size()), format_of(specs));
+    dao_set_format_of(dao, 0, head + 1, 0, head + int(specs.bins.size()), format_of(specs, limits));
     dao_set_italic(dao, 0, 0, 0, head + int(specs.bins.size()));
 }
 

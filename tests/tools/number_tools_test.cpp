@@ -2,6 +2,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/style.h"
 #include "support/open_dialog.h"
@@ -122,6 +123,37 @@ TEST(Histogram, CountsWhatLooksLikeALimit)
     for (const std::string &cells : {typed, summed})
         EXPECT_EQ(run_over(cells.c_str(), {{0, 0}, {0, 10}}, {{4, 1}, {4, 12}}, analysis_tool_histogram_engine, specs),
                   "0\n2\n1\n1\n1\n1\n1\n1\n1\n1\n1\n0\n");
+}
+
+TEST(Histogram, ShowsItsLimitsAsTheyAre)
+{
+    const struct {
+        const char *cells, *format, *limits;
+        int n;
+    } cases[] = {
+        {"1.1\n2.1\n3.6", "0.0", "<1.1 2.35 3.60 >3.6", 2},
+        {"1.1\n2.1\n3.5", "0.0", "<1.1 2.3 3.5 >3.5", 2},
+        {"1\n2\n3", "0", "<1 1.6667 2.3333 3.0000 >3", 3},
+        {"10%\n11%", "0%", "<10% 10.5% 11.0% >11%", 2},
+        {"2025-12-01\n2025-12-04", "m/d/yy", "<12/1/25 12/2/25 12:00 12/4/25 0:00 >12/4/25", 2},
+        {"26:00\n26:01", "[h]:mm", "<26:00 26:00:30 26:01:00 >26:01", 2},
+    };
+    for (const auto &c : cases) {
+        TestBook book(c.cells);
+        const Range data = {{0, 0}, {0, 2}};
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format_text(style, c.format);
+        sheet_apply_style(book.sheet(), &data, style);
+        auto specs = std::make_shared<HistogramToolSpecs>();
+        specs->input = {{book.sheet(), data}};
+        specs->n = c.n;
+        ASSERT_FALSE(
+            run_tool(book, analysis_tool_histogram_engine, specs, range_output(book.sheet(), {{3, 0}, {3, 0}})));
+        std::string limits;
+        for (int row = 1; row <= c.n + 2; ++row)
+            limits += (row > 1 ? " " : "") + cell_get_rendered_text(sheet_cell_get(book.sheet(), 3, row));
+        EXPECT_EQ(limits, c.limits) << c.cells;
+    }
 }
 
 TEST(Tools, RefuseToReplaceWhatTheyRead)
