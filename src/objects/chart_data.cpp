@@ -1,5 +1,6 @@
 #include "objects/chart_data.h"
 
+#include "charts/axis.h"
 #include "charts/chart.h"
 #include "charts/series.h"
 #include "core/format/recognise.h"
@@ -10,6 +11,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/value_area.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/entered_text.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/rows_seen.h"
 #include "core/value/array.h"
@@ -728,23 +730,55 @@ static void attach(OvData *data, const OvgGraph *graph, Sheet *sheet)
     qdl_ov_data_set_sheet(data, sheet);
 }
 
+// Whether a chart takes this for numbers, not for names.
+static bool counts_as_number(const OvgGraph *graph, const OvData *data)
+{
+    const auto holds_it = [data](const OvgDatasetElement &element) { return element.data.get() == data; };
+    return std::ranges::any_of(graph->charts, [&](const OvgChart *chart) {
+        return std::ranges::any_of(chart->axes,
+                                   [&](const OvgAxis *axis) { return std::ranges::any_of(axis->source, holds_it); }) ||
+               std::ranges::any_of(chart->plots, [&](const OvgPlot *plot) {
+                   return std::ranges::any_of(plot->series, [&](const OvgSeries *series) {
+                       for (unsigned dim = 0; dim < plot->desc.num_dim; ++dim)
+                           if (plot->desc.dim[dim].val_type != OVG_DIM_LABEL && holds_it(series->values[dim + 1]))
+                               return true;
+                       return false;
+                   });
+               });
+    });
+}
+
+// What counts as a number says all of it: "24 Dec" alone is a day of this year.
+static Value *day_in_full(const Value *value, StyleFormat *format, const QdlDateConventions *conv)
+{
+    const OwnedValue day(value_dup(value));
+    value_set_fmt(day.get(), format);
+    return value_new_string(number_get_entered_text(day.get(), format, conv).c_str());
+}
+
 // An array can't say how its numbers are shown: days and times become texts, which charts read as numbers, too.
-static Value *value_seen(Cell *cell)
+static Value *value_seen(Cell *cell, bool is_name)
 {
     if (cell)
         cell_bring_up_to_date(cell);
     if (!cell || is_missing(cell->value))
         return value_new_string("");
-    const bool is_plain = value_is_numeric(cell->value) && !style_format_is_date_or_time(cell_get_format(cell));
-    return is_plain ? value_new_float(value_get_as_float(cell->value)) : value_new_string(cell_get_label(cell).c_str());
+    StyleFormat *format = cell_get_format(cell);
+    if (value_is_numeric(cell->value) && !style_format_is_date_or_time(format))
+        return value_new_float(value_get_as_float(cell->value));
+    return is_name || !value_is_numeric(cell->value) ? value_new_string(cell_get_label(cell).c_str())
+                                                     : day_in_full(cell->value, format, cell_date_conv(cell));
 }
 
-static Value *values_seen(OvData *data, const Value *area)
+static Value *values_seen(OvData *data, const Value *area, bool is_name)
 {
     const CellData &cells = *cell_data(data);
     if (IS_OV_DATA_SCALAR(data)) {
         const std::string text = ov_data_scalar_get_str(static_cast<OvDataScalar *>(data));
         const Value *value = cells.val.get(); // read again for the text
+        StyleFormat *format = is_name ? nullptr : ov_data_preferred_fmt(data);
+        if (format && style_format_is_date_or_time(format) && value_is_numeric(value))
+            return day_in_full(value, format, date_conv(data));
         return value_is_numeric(value) && value_get_label(value, nullptr, nullptr) == text
                    ? value_new_float(value_get_as_float(value))
                    : value_new_string(text.c_str());
@@ -753,7 +787,7 @@ static Value *values_seen(OvData *data, const Value *area)
         return value_dup(area);
     const UsedCells used = used_cells(cells);
     const auto seen = [&](int x, int y) {
-        return value_seen(sheet_cell_get(used.sheet, used.range.start.col + x, used.range.start.row + y));
+        return value_seen(sheet_cell_get(used.sheet, used.range.start.col + x, used.range.start.row + y), is_name);
     };
     Value *values = nullptr;
     if (object_is_a(data, qdl_ov_data_vector_get_type())) {
@@ -773,13 +807,13 @@ static Value *values_seen(OvData *data, const Value *area)
     return values ? values : value_new_string("");
 }
 
-void qdl_ov_data_keep_values(OvData *data)
+void qdl_ov_data_keep_values(const OvgGraph *graph, OvData *data)
 {
     CellData *cells = cell_data(data);
     const Value *area = cells && cells->dep.expression ? area_of(*cells) : nullptr;
     if (!area)
         return;
-    const OwnedExpr values(qdl_expr_new_constant(values_seen(data, area)));
+    const OwnedExpr values(qdl_expr_new_constant(values_seen(data, area, !counts_as_number(graph, data))));
     dependent_set_expr(&cells->dep, values.get());
     forget_result(data);
 }

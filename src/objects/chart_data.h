@@ -19,8 +19,8 @@ void qdl_ov_data_set_sheet(OvData *data, Sheet *sheet);
 Sheet *qdl_ov_data_get_sheet(const OvData *data);        // or null
 const QdlExpr *qdl_ov_data_get_expr(const OvData *data); // or null
 Dependent *qdl_ov_data_get_dependent(OvData *data);      // that holds the expression; null when it isn't from cells
-// In place of the cells that it reads, the data has from now on what they show.
-void qdl_ov_data_keep_values(OvData *data);
+// In place of the cells that it reads, the graph's data has from now on what they show.
+void qdl_ov_data_keep_values(const OvgGraph *graph, OvData *data);
 
 // Keeps all data of a chart attached to a sheet, also what the chart gets later, until this record ends.
 class AttachedGraph {

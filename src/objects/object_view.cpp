@@ -56,10 +56,12 @@ static std::vector<Dependent *> dependents_of(const SheetObject *so)
 
 static void keep_values(SheetObject *so, Dependent *dep)
 {
-    if (IS_SHEET_OBJECT_GRAPH(so))
-        for (OvData *data : ovg_graph_get_data(sheet_object_graph_get_ovg(so)))
-            if (qdl_ov_data_get_dependent(data) == dep)
-                qdl_ov_data_keep_values(data);
+    if (!IS_SHEET_OBJECT_GRAPH(so))
+        return;
+    const OvgGraph *graph = sheet_object_graph_get_ovg(so);
+    for (OvData *data : ovg_graph_get_data(graph))
+        if (qdl_ov_data_get_dependent(data) == dep)
+            qdl_ov_data_keep_values(graph, data);
 }
 
 void object_views_init()

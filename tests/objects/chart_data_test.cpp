@@ -595,14 +595,28 @@ TEST(ChartData, AChartTakesItsValuesToAnotherProgram)
     EXPECT_STREQ(ov_data_scalar_get_str(static_cast<OvDataScalar *>(data[1])), "Sum");
     EXPECT_EQ(ov_data_scalar_get_value(static_cast<OvDataScalar *>(data[0])), 6);
 
+    // Names are as people see them, but "1 Dec" as a number would be a day of this year.
+    book.type("A5", "2011-12-01");
+    const Range fifth = {{0, 4}, {0, 4}};
+    QdlStyle *short_day = mstyle_new();
+    mstyle_set_format_text(short_day, "d mmm");
+    sheet_apply_style(book.sheet(), &fifth, short_day);
     const struct {
-        const char *cells, *values;
-    } vectors[] = {{"A2:A4", "{\"2026-12-01\",\"2026-12-02\",\"2026-12-03\"}"}, {"B2:B4", "{4,\"\",5.5}"}};
+        const char *cells;
+        int dimension; // of a series: names or numbers
+        const char *values;
+    } vectors[] = {{"A2:A4", 0, "{\"2026-12-01\",\"2026-12-02\",\"2026-12-03\"}"},
+                   {"B2:B4", 1, "{4,\"\",5.5}"},
+                   {"A4:A5", 0, "{\"2026-12-03\",\"1 Dec\"}"},
+                   {"A4:A5", 1, "{\"2026-12-03\",\"12/1/2011\"}"}};
     for (const auto &c : vectors) {
+        StubChart chart;
+        OvgSeries *series = chart.add_series(chart.add_plot(), {});
         ParsePos pos;
         parse_pos_init_sheet(&pos, book.sheet());
-        const Ref vector(qdl_ov_data_vector_new_expr(book.sheet(), qdl_expr_parse_str_simple(c.cells, &pos)));
-        qdl_ov_data_keep_values(vector.get());
-        EXPECT_EQ(ov_data_as_str(vector.get()), c.values);
+        OvData *vector = qdl_ov_data_vector_new_expr(book.sheet(), qdl_expr_parse_str_simple(c.cells, &pos));
+        ovg_series_set_dim(series, c.dimension, vector);
+        qdl_ov_data_keep_values(chart.graph.get(), vector);
+        EXPECT_EQ(ov_data_as_str(vector), c.values);
     }
 }
