@@ -50,6 +50,7 @@ private:
     std::optional<RepeatedColumns> repeated_columns() const;
     void block(const Range &range, double x, double y, int col_before, int row_before);
     void objects(const Range &range, double x, double y);
+    bool shows(const SheetObject *so, const Range &range) const;
     void outline(double x, double y, double width, double height, const std::vector<double> &dashes = {});
 
     cairo_t *const cr;
@@ -117,13 +118,24 @@ void PagePrinter::band(const PrintHF &hf, bool is_header)
 
 // ---- The sheet
 
+// What repeats apart from the cells beside it shows an object whole or not at all: a slice of it would cover the headings.
+bool PagePrinter::shows(const SheetObject *so, const Range &range) const
+{
+    const Range &place = *sheet_object_get_range(so), &own = page.range;
+    const bool rows_apart = sheet_row_get_distance_pts(sheet, range.end.row + 1, own.start.row) > 0;
+    const bool cols_apart = sheet_col_get_distance_pts(sheet, range.end.col + 1, own.start.col) > 0;
+    return range_overlap(&place, &range) &&
+           (!rows_apart || (range.start.row <= place.start.row && place.end.row <= range.end.row)) &&
+           (!cols_apart || (range.start.col <= place.start.col && place.end.col <= range.end.col));
+}
+
 // In the order in which they cover each other.
 void PagePrinter::objects(const Range &range, double x, double y)
 {
     const auto &objects = sheet->sheet_objects;
     for (size_t i = objects.size(); i-- > 0;) {
         const SheetObject *so = objects[i];
-        if (!sheet_object_can_print(so) || !range_overlap(sheet_object_get_range(so), &range))
+        if (!sheet_object_can_print(so) || !shows(so, range))
             continue;
         double coords[4];
         sheet_object_position_pts_get(so, coords);

@@ -309,18 +309,23 @@ static GType ink_get_type()
     return type;
 }
 
+// Over B2:D4.
+static void add_ink(Sheet *sheet, double red)
+{
+    const Ref ink(static_cast<Ink *>(g_object_new(ink_get_type(), nullptr)));
+    ink->red = red;
+    SheetObjectAnchor anchor;
+    const Range place = area("B2:D4");
+    sheet_object_anchor_init(&anchor, &place, nullptr, nullptr, SO_DIR_UNTRACKED);
+    sheet_object_set_anchor(ink.get(), &anchor);
+    sheet_object_set_sheet(ink.get(), sheet);
+}
+
 TEST(PrintPage, ObjectsCoverEachOtherAsOnTheScreen)
 {
     PrintedBook book("1");
-    for (const double red : {0.25, 0.75}) {
-        const Ref ink(static_cast<Ink *>(g_object_new(ink_get_type(), nullptr)));
-        ink->red = red;
-        SheetObjectAnchor anchor;
-        const Range place = area("B2:D4");
-        sheet_object_anchor_init(&anchor, &place, nullptr, nullptr, SO_DIR_UNTRACKED);
-        sheet_object_set_anchor(ink.get(), &anchor);
-        sheet_object_set_sheet(ink.get(), book.sheet());
-    }
+    for (const double red : {0.25, 0.75})
+        add_ink(book.sheet(), red);
     const std::string page = book.page();
     const size_t lower = page.find("0.25 0 0.5 rgb"), upper = page.find("0.75 0 0.5 rgb");
     EXPECT_TRUE(lower != page.npos && upper != page.npos && lower < upper);
@@ -328,4 +333,24 @@ TEST(PrintPage, ObjectsCoverEachOtherAsOnTheScreen)
     cmd_object_raise(book.wbc, {book.sheet()->sheet_objects.back()}, CMD_OBJECT_PULL_TO_FRONT);
     const std::string raised = book.page();
     EXPECT_GT(raised.find("0.25 0 0.5 rgb"), raised.find("0.75 0 0.5 rgb"));
+}
+
+// A slice of a chart would cover the headings below it.
+TEST(PrintPage, ObjectsAreRepeatedWholeOrNotAtAll)
+{
+    const struct {
+        const char *rows, *own;
+        bool is_shown;
+    } cases[] = {{"A1:IV4", "A9:F12", true},
+                 {"A1:IV3", "A9:F12", false},
+                 {"A3:IV5", "A9:F12", false},
+                 {"A1:IV3", "A4:F12", true}}; // both parts, one below the other
+    for (const auto &c : cases) {
+        PrintedBook book("\n\n\n\n\n\n\n\n\n1");
+        add_ink(book.sheet(), 0.25);
+        book.job.pi.repeat_top = {true, area(c.rows)};
+        const Range own = area(c.own);
+        print_job_add(&book.job, book.sheet(), &own);
+        EXPECT_EQ(book.page().find("0.25 0 0.5 rgb") != std::string::npos, c.is_shown) << c.rows;
+    }
 }
