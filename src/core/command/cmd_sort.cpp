@@ -56,10 +56,13 @@ Outcome CmdSort::undo(WorkbookControl *)
     return Outcome::DONE;
 }
 
-// Whether a single column is taken out of a table, whose rows would be torn apart.
+// Whether a single column is taken out of a table, whose rows would be torn apart. Those below its last text or number stay as
+// they are, since empty cells come last.
 static bool tears_rows(const SortData &data)
 {
-    const Range &column = data.range;
+    Range column = data.range;
+    while (column.end.row > column.start.row && sheet_is_cell_empty(data.sheet, column.end.col, column.end.row))
+        --column.end.row;
     const auto holds_something = [&](int col) {
         const Range beside = {{col, column.start.row}, {col, column.end.row}};
         return col >= 0 && col < SHEET_MAX_COLS && !sheet_is_region_empty(data.sheet, &beside);

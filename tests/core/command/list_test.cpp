@@ -222,10 +222,10 @@ TEST_F(List, MergingAsksAlsoWhenItIsRepeated)
 TEST_F(List, SortingOneOfItsColumnsAsksFirst)
 {
     for (const auto &[cell, text] :
-         {std::pair("F1", "b"), {"F2", "a"}, {"G1", "1"}, {"G2", "2"}, {"I1", "b"}, {"I2", "a"}})
+         {std::pair("F1", "b"), {"F2", "a"}, {"G1", "1"}, {"G2", "2"}, {"I1", "b"}, {"I2", "a"}, {"J9", "c"}})
         book.type(cell, text);
     command_ask = refuse;
-    for (const char *range : {"F1:F2", "G1:G2", "F1:G2", "I1:I2"})
+    for (const char *range : {"F1:F2", "G1:G2", "F1:G2", "I1:I9"})
         (void)cmd_sort(book.wbc, {book.sheet(), area(range), {{0, range == std::string("G1:G2"), false}}, true, false});
     command_ask = nullptr;
     EXPECT_EQ(cells("F1 F2 G1 G2 I1 I2"), "a b 2 1 a b"); // the table as a whole, and what stands alone
