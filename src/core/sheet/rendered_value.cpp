@@ -138,6 +138,13 @@ int cell_text_room(const Cell *cell)
     return std::max(width - int(col->margin_a + col->margin_b) - 1, 0);
 }
 
+static double unzoomed_text_room(const Cell *cell)
+{
+    const ColRowInfo *col = cell_col_info(cell);
+    const int around = col ? int(col->margin_a + col->margin_b) + 1 : 0;
+    return (cell_text_room(cell) + around) / zoom_of(cell) - around;
+}
+
 // A number that is too long for its room is written with as many digits as fit.
 static void shorten(RenderedValue *rv, const Cell *cell, const QdlStyle *style, PangoContext *context)
 {
@@ -193,6 +200,44 @@ static void align(RenderedValue *rv, const Cell *cell, const QdlStyle *style, Pa
     }
 }
 
+constexpr float LONGEST_WORD = 1.05F; // the fonts of paper measure a little wider
+
+static double width_of(std::string_view word, const QdlStyle *style, PangoContext *context, double zoom)
+{
+    const Ref layout(pango_layout_new(context));
+    const Owned<PangoAttrList, pango_attr_list_unref> attrs(mstyle_get_pango_attrs(style, context, zoom));
+    pango_layout_set_attributes(layout.get(), attrs.get());
+    pango_layout_set_text(layout.get(), word.data(), int(word.size()));
+    int width;
+    pango_layout_get_size(layout.get(), &width, nullptr);
+    return width;
+}
+
+static std::string_view longest_word_in(std::string_view text)
+{
+    std::string_view longest;
+    for (size_t begin = 0; (begin = text.find_first_not_of(" \n", begin)) != text.npos;) {
+        const std::string_view word = text.substr(begin, text.find_first_of(" \n", begin) - begin);
+        begin += word.size();
+        if (word.size() > longest.size())
+            longest = word;
+    }
+    return longest;
+}
+
+// A word is broken where it is at 100 %, and there alone: a row has room for its lines at every zoom. Letters take whole pixels and
+// margins stay as wide, so the same word is longer against its line at one zoom than at another.
+static float longest_whole_word(const RenderedValue *rv, const Cell *cell, const QdlStyle *style, PangoContext *context)
+{
+    const double zoom = zoom_of(cell), indent = rv->indent_left + rv->indent_right;
+    const double room = cell_text_room(cell) - indent, unzoomed_room = unzoomed_text_room(cell) - indent / zoom;
+    if (zoom == 1 || room <= 0 || unzoomed_room <= 0 || rv->layout_natural_width < 0.8 * room * PANGO_SCALE)
+        return LONGEST_WORD;
+    const std::string_view word = longest_word_in(rendered_value_get_text(rv));
+    const double unzoomed = width_of(word, style, context, 1) / unzoomed_room;
+    return unzoomed > 0 ? float(LONGEST_WORD * width_of(word, style, context, zoom) / room / unzoomed) : LONGEST_WORD;
+}
+
 RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context)
 {
     g_return_val_if_fail(cell != nullptr, nullptr);
@@ -211,9 +256,6 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
 
     rv->variable_width = variable_width;
     rv->wrap_text = mstyle_get_effective_wrap_text(style);
-    // Letters take whole pixels, and margins stay as wide: a word that just fits is too long when it is shown smaller.
-    if (cell->value->type == VALUE_STRING || rv->display_formula)
-        rv->word_excess = zoom_of(cell) < 1 ? 20 : 5;
     rv->effective_halign = uint8_t(style_default_halign(style, cell));
     rv->effective_valign = uint8_t(mstyle_get_align_v(style));
     rv->color = (color ? color.get() : mstyle_get_color(style, MSTYLE_COLOR_FORE))->color;
@@ -230,6 +272,8 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     pango_attr_list_unref(attrs);
     align(rv, cell, style, context);
     rendered_value_remeasure(rv);
+    if (rv->wrap_text && (cell->value->type == VALUE_STRING || rv->display_formula))
+        rv->longest_word = longest_whole_word(rv, cell, style, context);
     rv->room = allow_variable_width ? cell_text_room(cell) : -1;
     if (variable_width && rv->room >= 0)
         shorten(rv, cell, style, context);
@@ -253,6 +297,7 @@ RenderedValue *rendered_value_recontext(const RenderedValue *rv, PangoContext *c
     auto *copy = new (qdl_mem_chunk_alloc(pool)) RenderedValue(*rv);
     PangoLayout *from = rv->layout.get(), *to = pango_layout_new(context);
     copy->layout = Ref(to);
+    copy->longest_word = std::min(copy->longest_word, LONGEST_WORD);
     pango_layout_set_text(to, pango_layout_get_text(from), -1);
     pango_layout_set_alignment(to, pango_layout_get_alignment(from));
     pango_layout_set_attributes(to, pango_layout_get_attributes(from));
@@ -281,7 +326,7 @@ void rendered_value_wrap(RenderedValue *rv, int width)
     pango_layout_set_width(rv->layout.get(), width);
     pango_layout_set_wrap(rv->layout.get(), PANGO_WRAP_WORD);
     rendered_value_remeasure(rv);
-    if (rv->word_excess && rv->layout_natural_width > width * (1 + rv->word_excess / 100.0)) {
+    if (rv->longest_word > 0 && rv->layout_natural_width > width * rv->longest_word) {
         pango_layout_set_wrap(rv->layout.get(), PANGO_WRAP_WORD_CHAR);
         // A hyphen at the break would look like one of the text.
         const Owned<PangoAttrList, pango_attr_list_unref> attrs(

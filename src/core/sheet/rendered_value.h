@@ -16,8 +16,7 @@ struct RenderedValue {
     uint16_t indent_left, indent_right;              // pixels
     RGB16 color;
     uint8_t effective_halign, effective_valign;
-    // By how many percent a word may be longer than its line before it is broken; 0: it never is.
-    uint8_t word_excess;
+    float longest_word;        // against its line, that is not broken; 0: none ever is
     bool variable_width : 1;   // the text depends on the column's width
     bool numeric_overflow : 1; // it didn't fit and was replaced by #
     bool hfilled : 1;          // repeated to fill the cell

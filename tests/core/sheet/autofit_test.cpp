@@ -15,6 +15,7 @@
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sort.h"
 #include "core/style/sheet_style.h"
+#include "core/value/cell_name.h"
 #include "support/command_input.h"
 #include "support/processor_time.h"
 
@@ -150,6 +151,22 @@ TEST(Fitting, ARowGrowsWithWhatIsTyped)
         command_undo(book.wbc);
     EXPECT_EQ(height(0), usual);
     EXPECT_EQ(height(1), usual);
+}
+
+// What breaks into two lines at 100 % does so when it is typed at another zoom, and has room for them later.
+TEST(Fitting, RowsHaveRoomForBrokenWordsAtEveryZoom)
+{
+    for (const double zoom : {0.5, 0.75, 0.9, 1.5}) {
+        TestBook book;
+        Sheet *sheet = book.sheet();
+        sheet_set_zoom_factor(sheet, zoom, true, true);
+        format(book, "A1:A12", [](QdlStyle *style) { mstyle_set_wrap_text(style, true); });
+        for (int row = 0; row < 12; ++row)
+            book.type(cell_coord_name(0, row), std::string("Donaudampfschiff").substr(0, size_t(row) + 5).c_str());
+        sheet_set_zoom_factor(sheet, 1, true, true);
+        for (int row = 0; row < 12; ++row)
+            EXPECT_GT(height(book, row), sheet_row_size_fit_pixels(sheet, row) * 0.9) << zoom << " " << row;
+    }
 }
 
 TEST(Fitting, RowsStayAlikeWhateverIsTyped)
