@@ -81,7 +81,7 @@ static QdlFilter *filter_beside(const SheetView *sv)
                   {std::min(cursor.end.col + 1, SHEET_MAX_COLS - 1), cursor.end.row}};
     const auto &filters = sv->sheet->filters;
     const auto found = std::ranges::find_if(filters, [&](const QdlFilter *filter) {
-        const Range table = qdl_filter_table(filter), all = qdl_filter_table_and_totals(filter);
+        const Range table = qdl_filter_table(filter), all = qdl_filter_table(filter, true);
         const bool is_part = is_table && table != around && range_contained(&table, &around);
         return range_overlap(&all, &around) && !is_part;
     });

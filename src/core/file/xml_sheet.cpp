@@ -372,7 +372,7 @@ void xml_sheet_read(XmlParseContext *ctxt, const xmlNode *element, Sheet *sheet)
     if (const xmlNode *cells = e_xml_get_child_by_name(element, "Cells"))
         if (const auto found = ctxt->read->cells.find(cells); found != ctxt->read->cells.end())
             xml_read_cells(ctxt, found->second);
-    sheet_filters_find_room(sheet);
+    sheet_filters_find_next_below(sheet);
     xml_read_solver(ctxt, element);
     xml_read_scenarios(ctxt, element);
     if (sv)

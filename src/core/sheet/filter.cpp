@@ -126,84 +126,60 @@ bool qdl_filter_value_equals(const Value *v, const Value *operand, const QdlDate
 
 // ---- Applying them
 
-static bool is_row_empty(const QdlFilter *filter, int row)
+// While a file is read, formulas have no values yet.
+static bool is_occupied(const Cell *cell)
 {
-    const Range cells = {{filter->r.start.col, row}, {filter->r.end.col, row}};
-    // While a file is read, formulas have no values yet.
-    return !sheet_has_cell(filter->sheet, cells,
-                           [](const Cell *cell) { return cell_has_expr(cell) || !cell_is_empty(cell); });
+    return cell_has_expr(cell) || !cell_is_empty(cell);
 }
 
-// Whether a cell sums up the rows of the table above it.
-static bool sums_up(const Sheet *sheet, const Range &table, int col, int row)
+// A table's totals are its last rows, from the first one that sums up a column on, as long as each of them holds a formula of its
+// own over the rows above it, or nothing but texts. A formula that stands above already was copied down, as those of a list are.
+// Rows up to `first_end` are no totals.
+static int last_row_above_totals(const Sheet *sheet, const Range &table, int first_end)
 {
-    const Range rows = {{col, table.start.row + 1}, {col, std::min(table.end.row, row - 1)}};
-    return row - table.start.row > 2 && cell_reads_all_of(sheet_cell_get(sheet, col, row), rows);
-}
-
-// Where the cell before or behind does so, too, they count on from row to row.
-static bool is_total(const Sheet *sheet, const Range &table, int col, int row)
-{
-    return sums_up(sheet, table, col, row) && !sums_up(sheet, table, col, row - 1) &&
-           (row >= table.end.row || !sums_up(sheet, table, col, row + 1));
-}
-
-static bool is_total_row(const Sheet *sheet, const Range &table, int row)
-{
-    for (int col = table.start.col; col <= table.end.col; ++col)
-        if (is_total(sheet, table, col, row))
-            return true;
-    return false;
-}
-
-constexpr int MOST_TOTALS = 10; // rows
-
-// Whether a cell below a total belongs to one more row of the table, since it isn't worked out from what is above it. So does one
-// that reads the total together with some of the rows, as a forecast reads the last three months: then the total is none.
-static bool is_further_row(const Cell *cell, const Range &table, int total)
-{
-    const int col = cell->pos.col, first = table.start.row + 1;
-    const Range rows = {{col, first}, {col, total - 1}}, above = {{col, first}, {col, cell->pos.row - 1}};
-    const auto takes_total_for_row = [&](const Range &read) {
-        return range_contains(&read, col, total) && range_overlap(&read, &rows) && !range_contained(&rows, &read);
-    };
-    const auto follows = [&](const Range &read) { return range_overlap(&read, &above); };
-    return !cell_is_blank(cell) && (!cell_reads(cell, follows) || cell_reads(cell, takes_total_for_row));
-}
-
-// The last row above the total, and above what is worked out from that: an average, the tax, all together.
-static int last_row_above_totals(const Sheet *sheet, const Range &table)
-{
-    for (int row = std::max(table.start.row + 3, table.end.row - MOST_TOTALS + 1); row <= table.end.row; ++row)
-        for (int col = table.start.col; col <= table.end.col; ++col)
-            if (is_total(sheet, table, col, row) &&
-                !sheet_has_cell(sheet, {{col, row}, {col, table.end.row}},
-                                [&](const Cell *cell) { return is_further_row(cell, table, row); }))
-                return row - 1;
-    return table.end.row;
-}
-
-Range qdl_filter_table(const QdlFilter *filter)
-{
-    Range table = filter->r, first_rows = table; // a total may not know the latest rows yet
-    first_rows.end.row = std::min(table.end.row, table.start.row + 2);
-    while (filter->has_room && table.end.row < SHEET_MAX_ROWS - 1 && !is_row_empty(filter, table.end.row + 1) &&
-           !is_total_row(filter->sheet, first_rows, table.end.row + 1))
-        ++table.end.row;
-    return table;
-}
-
-Range qdl_filter_table_and_totals(const QdlFilter *filter)
-{
-    const Range table = qdl_filter_table(filter);
-    Range found = table;
-    for (Range more = table; more.end.row < std::min(table.end.row + MOST_TOTALS, SHEET_MAX_ROWS - 1);) {
-        if (is_row_empty(filter, ++more.end.row))
+    const int first = table.start.row + 1;
+    int last = table.end.row;
+    for (int row = last; row > first_end; --row) {
+        bool is_entry = false, is_worked_out = false, sums_up = false;
+        const Range above = {{table.start.col, first}, {table.end.col, row - 1}};
+        const auto reads_above = [&](const Range &read) { return range_overlap(&read, &above); };
+        const auto reads_column = [&](const Range &read) {
+            return reads_above(read) && read.start.row <= first && read.end.row > first;
+        };
+        sheet_look_at_cells(sheet, {{table.start.col, row}, {table.end.col, row}}, [&](const Cell *cell) {
+            const int col = cell->pos.col;
+            const auto has_same_formula = [&](const Cell *upper) {
+                return cell_has_expr(upper) && qdl_expr_equal(upper->base.expression, cell->base.expression);
+            };
+            if (cell_reads(cell, reads_above) &&
+                !sheet_has_cell(sheet, {{col, first}, {col, row - 1}}, has_same_formula)) {
+                is_worked_out = true;
+                sums_up |= cell_reads(cell, reads_column);
+            } else
+                is_entry |= cell_has_expr(cell) || (!cell_is_empty(cell) && cell->value->type != VALUE_STRING);
+        });
+        if (is_entry && !is_worked_out)
             break;
-        if (last_row_above_totals(filter->sheet, more) == table.end.row)
-            found = more;
+        if (sums_up)
+            last = row - 1;
     }
-    return found;
+    return last;
+}
+
+Range qdl_filter_table(const QdlFilter *filter, bool with_totals)
+{
+    Range table = filter->r, block = table;
+    const auto goes_on = [&] {
+        const Range next = {{table.start.col, block.end.row + 1}, {table.end.col, block.end.row + 1}};
+        return next.end.row < SHEET_MAX_ROWS && sheet_has_cell(filter->sheet, next, is_occupied);
+    };
+    while (goes_on())
+        ++block.end.row;
+    const int end = last_row_above_totals(filter->sheet, block, table.end.row);
+    table.end.row = std::min(end, filter->next_below - 1);
+    if (with_totals && table.end.row == end)
+        table.end.row = block.end.row;
+    return table;
 }
 
 static int first_data_row(const QdlFilter *filter)
@@ -380,14 +356,20 @@ static Ref<QdlFilterField> add_field(QdlFilter *filter, int col)
 
 // ---- Filters
 
-static void find_room(QdlFilter *filter)
+static void find_next_below(QdlFilter *filter)
 {
-    filter->has_room = filter->r.end.row < SHEET_MAX_ROWS - 1 && is_row_empty(filter, filter->r.end.row + 1);
+    const Range below = {{filter->r.start.col, filter->r.end.row + 1}, {filter->r.end.col, SHEET_MAX_ROWS - 1}};
+    filter->next_below = SHEET_MAX_ROWS;
+    sheet_has_cell(filter->sheet, below, [&](const Cell *cell) {
+        if (is_occupied(cell))
+            filter->next_below = cell->pos.row;
+        return is_occupied(cell);
+    });
 }
 
-void sheet_filters_find_room(const Sheet *sheet)
+void sheet_filters_find_next_below(const Sheet *sheet)
 {
-    std::ranges::for_each(sheet->filters, find_room);
+    std::ranges::for_each(sheet->filters, find_next_below);
 }
 
 QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)
@@ -397,7 +379,7 @@ QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)
     auto *filter = new QdlFilter{sheet, *r, {}};
     for (int col = r->start.col; col <= r->end.col; ++col)
         filter->fields.push_back(add_field(filter, col));
-    find_room(filter);
+    find_next_below(filter);
     sheet->filters.insert(sheet->filters.begin(), filter);
     sheet->priv.filters_changed = true;
     sheet_set_dirty(sheet, true);
@@ -510,7 +492,7 @@ void sheet_filter_guess_region(const Sheet *sheet, Range *region)
         if (!sheet_is_cell_empty(sheet, col, bottom)) // else there is nothing down to the sheet's end
             region->end.row = std::max(region->end.row, bottom);
     }
-    region->end.row = last_row_above_totals(sheet, *region);
+    region->end.row = last_row_above_totals(sheet, *region, row);
 }
 
 // ---- Columns and rows that come and go
@@ -565,9 +547,10 @@ static bool follow_rows(QdlFilter *filter, const ColRowShift &shift, ColRowIndex
         return false;
     }
     filter->r = *r;
+    if (filter->next_below < SHEET_MAX_ROWS)
+        filter->next_below = std::min(shift.landing(filter->next_below), SHEET_MAX_ROWS);
     if (shift.is_insert)
         shift.each_run([&](int start, int count) {
-            filter->has_room |= start == r->end.row + 1;
             if (filter->is_active && r->start.row < start)
                 rows_set_filtered(filter->sheet, start, std::min(start + count - 1, r->end.row), true, false);
         });
@@ -614,7 +597,7 @@ void sheet_filters_copy(const Sheet *source, Sheet *copy)
 
 static QdlFilterLoss loss_of(const QdlFilter *filter, size_t place, const std::optional<Range> &rest)
 {
-    QdlFilterLoss loss = {place, filter->r, rest, {}, {}, filter->has_room};
+    QdlFilterLoss loss = {place, filter->r, rest, {}, {}, filter->next_below};
     if (has_data_rows(filter))
         loss.rows = colrow_get_states(filter->sheet, false, first_data_row(filter), filter->r.end.row);
     for (const Ref<QdlFilterField> &field : filter->fields)
@@ -677,7 +660,7 @@ void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losse
             qdl_filter_free(rest);
         }
         QdlFilter *filter = qdl_filter_new(sheet, &loss->r);
-        filter->has_room = loss->has_room;
+        filter->next_below = loss->next_below;
         const auto first = sheet->filters.begin();
         std::rotate(first, first + 1, first + std::min(loss->place + 1, sheet->filters.size()));
         for (unsigned i = 0; i < loss->conditions.size(); ++i)

@@ -72,20 +72,21 @@ struct QdlFilter {
     Range r;                                 // the header row comes first
     std::vector<Ref<QdlFilterField>> fields; // one for each column
     bool is_active = false;                  // some field has a condition; the rows are then marked `in_filter`
-    bool has_room = false;                   // the row below was empty: what stands there now has been added
+    int next_below = SHEET_MAX_ROWS;         // the next row that wasn't empty: what stands above it has been added
 };
 
 QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r); // the sheet owns it
 void qdl_filter_free(QdlFilter *filter);
 void qdl_filter_remove(QdlFilter *filter); // from its sheet; the rows are shown again. The caller frees it.
 const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsigned i); // or null
-Range qdl_filter_table(const QdlFilter *filter); // its range with the rows that were added below, but for totals
-Range qdl_filter_table_and_totals(const QdlFilter *filter);
+// Its range and the rows that were added right below; with or without the totals that follow them.
+Range qdl_filter_table(const QdlFilter *filter, bool with_totals = false);
 // Null: none any more. Without `apply` the rows stay as they are, for a file that knows which are hidden.
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
-void sheet_filters_find_room(const Sheet *sheet); // when the cells of a file come after its filters
-bool sheet_is_filtered(const Sheet *sheet);       // a condition is in force, or an advanced filter
-void sheet_filters_apply(Sheet *sheet);           // once more: the cells have changed
+    Sheet *sheet); // brings all up to date, and into sight: the rows left may all lie above the page
+void sheet_filters_find_next_below(const Sheet *sheet); // when the cells of a file come after its filters
+bool sheet_is_filtered(const Sheet *sheet);             // a condition is in force, or an advanced filter
+void sheet_filters_apply(Sheet *sheet);                 // once more: the cells have changed
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
 // What inserting or deleting columns or rows is going to take from a filter: its end, some of its range, or a condition. The
@@ -96,7 +97,7 @@ struct QdlFilterLoss {
     std::optional<Range> rest;                    // what the reverse leaves; none when the filter ends
     std::vector<OwnedFilterCondition> conditions; // for each column, or null
     ColRowStateList rows;                         // all but the header
-    bool has_room;
+    int next_below;
 };
 std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift);
 // Takes the conditions from the filters that have some of the rows, and shows what they hid.

@@ -219,13 +219,22 @@ TEST(Filter, GuessesTheTableAroundACell)
     }
     const struct {
         const char *contents, *table;
-    } ends[] = {{"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)", "A1:B4"},
-                {"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)\nmean | =sum(B2:B4)/3", "A1:B4"},
-                {"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)\ntax | =B5*20%\n | =B5+B6", "A1:B4"},
-                {"a | b\nx | 1\ny | 2\nz | 3\n? | =sum(B2:B4)/3\n? | =sum(B3:B5)/3", "A1:B6"}, // forecasts
-                {"a | b | c\nx | 1 | =B2\ny | 2 | =B3\nxy | | =sum(C2:C3)\nz | 3 | =B5\nz | | =sum(C5:C5)", "A1:C6"},
-                {"a | b\nx | 1\ny | 2\nz | 3\nall | =B4+1", "A1:B5"},
-                {"n | b\n1 | 1\n=max(A$2:A2)+1 | 2\n=max(A$2:A3)+1 | 3\n=max(A$2:A4)+1 | 4", "A1:B5"}};
+    } ends[] = {
+        {"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)", "A1:B4"},
+        {"a | b\nx | 1\ny | 2\nall | =sum(B2:B3)", "A1:B3"},
+        {"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B3)", "A1:B4"}, // which misses the latest row
+        {"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)\nmean | =sum(B2:B4)/3\nin euros", "A1:B4"},
+        {"a | b\nx | 1\ny | 2\nz | 3\nall | =sum(B2:B4)\n20% | =B5*A6\n | =B5+B6", "A1:B4"},
+        {"a | b\nx | 1\ny | 2\nz | 3\n? | =sum(B2:B4)/3\n? | =sum(B3:B5)/3", "A1:B6"}, // forecasts
+        {"a | b | c\nx | 1 | =B2\ny | 2 | =B3\nxy | | =sum(C2:C3)\nz | 3 | =B5\nz | | =sum(C5:C5)", "A1:C6"},
+        {"a | b\nx | 1\ny | 2\nxy | =sum(B2:B3)\nz | 3\nall | =sum(B2:B5)-B4", "A1:B5"},
+        {"a | b\nx | 1\ny | 2\nz | 3\nall | =B4+1", "A1:B5"},
+        {"n | b\n1 | x\n=sum(A$2:A2)+1 | y\n=sum(A$2:A3)+1 | z\n=sum(A$2:A4)+1 | x", "A1:B5"},
+        {"n | b\n1 | x\n=sum(A$2:A2)+1 | y\n=sum(A$2:A3)+1 | z\n=sum(A$2:A4)+1 | =sum(B2:B4)", "A1:B4"},
+        {"in | out | rest\n9 | | =A2\n | 2 | =C2+A3-B3\n=sum(A2:A3) | =sum(B2:B3) | =C3\n5 | | =C4+A5-B5", "A1:C5"},
+        {"a | b\nx | 1\ny | 2\nall | =sum(B2:B3)\npaid | 2\nopen | =B4-B5", "A1:B6"}, // what is typed may be an entry
+        {"a | b\n=D2 | =E2\n=D3 | =E3\n=D4 | =E4\n | =sum(B2:B4)", "A1:B4"},
+    };
     for (const auto &c : ends) {
         const TestBook table(c.contents);
         Range r = area("A1");
@@ -448,6 +457,7 @@ TEST(Filter, TakesInRowsThatAreAddedBelow)
         {"Item | Qty\npear | 1\nfig | 2", {"fig", "=sum(A2:A4)"}, "1 2 5 6"},    // a total
         {"Item | Qty\npear | 1\nfig | 2", {"fig", "=sum(A2:A3)"}, "1 2 5 6"},    // that doesn't know the latest row
         {"Item | Qty\npear | 1\nfig | 2\nfig | 3", {"fig", "fig"}, "1 2 4 5 6"}, // somebody chose where the table ends
+        {"Item | Qty\npear | 1\nfig | 2\n\n\nfig | 3", {"fig", "fig"}, "1 2 6"}, // up to another table
     };
     for (const auto &c : cases) {
         TestBook book(c.cells);
