@@ -3,8 +3,6 @@
 #include "base/text.h"
 #include "canvas/canvas.h"
 #include "canvas/widget.h"
-#include "core/formula/recalc.h"
-#include "core/sheet/sheet_update.h"
 #include "objects/filter_choices.h"
 #include "objects/object_view.h"
 #include "widgets/compact.h"
@@ -89,8 +87,7 @@ static void apply(QdlFilterField *field, SheetControl *control, const FilterChoi
         break;
     }
     qdl_filter_set_condition(filter, unsigned(index), std::move(cond), true);
-    workbooks_recalc();
-    sheet_update(filter->sheet);
+    sheet_show_filtered(filter->sheet);
 }
 
 static void choose(DropDown *drop_down, GtkTreePath *path)

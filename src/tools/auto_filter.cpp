@@ -1,10 +1,8 @@
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
-#include "core/formula/recalc.h"
 #include "core/sheet/entered_text.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
-#include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/window_dialog.h"
@@ -99,8 +97,7 @@ void FilterDialog::apply(OwnedFilterCondition condition)
     if (QdlFilter *filter = condition && field->sheet ? field->filter : nullptr) {
         const auto place = std::ranges::find(filter->fields, field.get(), &Ref<QdlFilterField>::get);
         qdl_filter_set_condition(filter, unsigned(place - filter->fields.begin()), std::move(condition), true);
-        workbooks_recalc();
-        sheet_update(sheet);
+        sheet_show_filtered(sheet);
     }
     close();
 }

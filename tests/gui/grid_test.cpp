@@ -1,5 +1,6 @@
 #include "base/text.h"
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/command.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
@@ -174,7 +175,7 @@ TEST(Grid, AFilterLeavesNoEmptyPageBelowTheRowsItShows)
         scg_set_top_row(grid.scg, top_row - 1);
         qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string(value)),
                                  true);
-        sheet_update(grid.book.sheet());
+        sheet_show_filtered(grid.book.sheet());
         return grid.first();
     };
     EXPECT_EQ(first_with("few", 56), "A2");   // all three
@@ -182,11 +183,17 @@ TEST(Grid, AFilterLeavesNoEmptyPageBelowTheRowsItShows)
     EXPECT_EQ(first_with("even", 20), "A20"); // others follow
     EXPECT_EQ(first_with("none", 56), "A2");
 
-    qdl_filter_set_condition(filter, 0, nullptr, true);
-    sheet_update(grid.book.sheet());
-    scg_set_top_row(grid.scg, 55);
-    (void)cmd_insert_rows(grid.book.wbc, grid.book.sheet(), 57, 1);
-    EXPECT_EQ(grid.first(), "A56"); // the room for new rows stays
+    first_with("odd", 1);
+    for (const bool is_filtered : {true, false}) {
+        if (!is_filtered)
+            qdl_filter_set_condition(filter, 0, nullptr, true);
+        sheet_update(grid.book.sheet());
+        scg_set_top_row(grid.scg, 56);
+        (void)cmd_insert_rows(grid.book.wbc, grid.book.sheet(), 58, 1);
+        EXPECT_EQ(grid.first(), "A57") << is_filtered; // the room for new rows stays
+        command_undo(grid.book.wbc);
+        EXPECT_EQ(grid.first(), "A57") << is_filtered;
+    }
 }
 
 // A sheet's panes are made when it is first shown. What it was told before counts.

@@ -69,5 +69,8 @@ Outcome cmd_filter_rows(WorkbookControl *wbc, Sheet *sheet, int first, int last,
         else
             cmd->shown.push_back({row, row});
     cmd->descriptor = _("Filter rows");
-    return command_push_undo(wbc, std::move(cmd));
+    const Outcome outcome = command_push_undo(wbc, std::move(cmd));
+    if (!refused(outcome))
+        sheet_show_filtered(sheet);
+    return outcome;
 }

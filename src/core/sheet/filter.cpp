@@ -9,6 +9,9 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/find_boundary.h"
 #include "core/sheet/rows_seen.h"
+#include "core/sheet/sheet_update.h"
+#include "core/workbook/sheet_control.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/undo_list.h"
 #include "core/workbook/workbook.h"
 #include "office/regex.h"
@@ -439,6 +442,15 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
     }
     if (apply_it)
         workbook_note_filter(filter->sheet->workbook);
+}
+
+void sheet_show_filtered(Sheet *sheet)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    workbooks_recalc();
+    sheet_update(sheet);
+    for (const SheetView *sv : sheet->sheet_views)
+        sv_each_control(sv, sc_fill_page);
 }
 
 bool sheet_is_filtered(const Sheet *sheet)

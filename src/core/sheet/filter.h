@@ -5,7 +5,7 @@
 // Filters follow inserted and deleted columns and rows; one that loses its header ends, and shows its rows. Rows that people add
 // right below the table join it with the next condition that is applied.
 //
-// Whoever changes a condition calls sheet_update afterwards.
+// Whoever changes a condition calls sheet_update afterwards, or sheet_show_filtered where a person has chosen it.
 
 #pragma once
 
@@ -83,6 +83,7 @@ const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsi
 Range qdl_filter_table(const QdlFilter *filter, bool with_totals = false);
 // Null: none any more. Without `apply` the rows stay as they are, for a file that knows which are hidden.
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
+void sheet_show_filtered(
     Sheet *sheet); // brings all up to date, and into sight: the rows left may all lie above the page
 void sheet_filters_find_next_below(const Sheet *sheet); // when the cells of a file come after its filters
 bool sheet_is_filtered(const Sheet *sheet);             // a condition is in force, or an advanced filter

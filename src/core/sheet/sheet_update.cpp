@@ -218,7 +218,6 @@ void sheet_update_only_grid(Sheet *sheet)
     if (std::exchange(pending.filters_changed, false)) {
         sheet_leave_hidden_cells(sheet);
         each_control(sheet, [](SheetControl *sc) {
-            sc_fill_page(sc); // the few rows that are left may all lie above it
             wb_control_menu_state_update(sc_wbc(sc), WBC_MENU_AUTO_FILTER | WBC_MENU_CONSOLIDATE);
         });
     }
