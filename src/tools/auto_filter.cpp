@@ -152,8 +152,10 @@ static void show_expression(FilterDialog *dialog, const QdlFilterCondition *curr
             if (const Value *value = current->value[i].get())
                 gtk_entry_set_text(GTK_ENTRY(dialog->widget(ids[i][1])), entered(value).c_str());
         }
-        // No cell equals two values: a second one is wanted beside the first. Any other second condition narrows.
-        const bool is_and = current->op[1] == FILTER_OP_NONE ? current->op[0] != FILTER_OP_EQUAL : current->is_and;
+        // No cell equals two values: a second one is wanted beside the first. Any other second condition narrows; a text can
+        // contain two others.
+        const bool is_equal = dialog->chosen("op0") == filter_comparison_choice(FILTER_OP_EQUAL, nullptr);
+        const bool is_and = current->op[1] == FILTER_OP_NONE ? !is_equal : current->is_and;
         dialog->set_active(is_and ? "and_button" : "or_button", true);
     }
     dialog->clicked<&FilterDialog::accept_expression>("ok_button");

@@ -148,9 +148,15 @@ TEST_F(DialogTest, ASecondConditionJoinsTheFirstAsItCanHold)
     RealWindow window("n\n1\n5\n9");
     const Range table = {{0, 0}, {0, 3}};
     QdlFilter *filter = qdl_filter_new(window.book.sheet(), &table);
-    // "1" or "9", but from 5 up to a limit.
-    for (const auto &[op, joined] : {std::pair(FILTER_OP_EQUAL, "or_button"), {FILTER_OP_GTE, "and_button"}}) {
-        qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(op, value_new_int(5)), true);
+    // "1" or "9", but from 5 up to a limit, and a text that contains two others.
+    const struct {
+        QdlFilterOp op;
+        const char *value, *joined;
+    } firsts[] = {{FILTER_OP_EQUAL, "5", "or_button"},
+                  {FILTER_OP_GTE, "5", "and_button"},
+                  {FILTER_OP_EQUAL, "*5*", "and_button"}};
+    for (const auto &[op, value, joined] : firsts) {
+        qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(op, value_new_string(value)), true);
         dialog_auto_filter(window.wbcg, filter, 0, true, qdl_filter_get_condition(filter, 0));
         const OpenDialog dialog(window, "autofilter");
         EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog[joined]))) << joined;
