@@ -172,6 +172,7 @@ static xmlNode *new_root(XmlParseContext *ctxt)
 xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::string> &place)
 {
     const int named_before = workbooks_named;
+    ctxt->conventions->output_place = place;
     const Workbook *wb = ctxt->workbook;
     const WorkbookView *wbv = ctxt->workbook_view;
     xmlNode *root = new_root(ctxt);
@@ -210,14 +211,9 @@ xmlNode *xml_workbook_write(XmlParseContext *ctxt, const std::optional<std::stri
     ctxt->contents[xml_element_new(ctxt, root, "Links")] = [=](XmlText &out, const std::string &indent) {
         if (workbooks_named == named_before || !place) // the cells have been written by now
             return;
-        const auto write = [&](const char *name, const std::string &uri) {
-            xmlNode *element = xml_element_new(ctxt, nullptr, name, uri.c_str());
-            xml_element_write(out, element, indent);
-            xmlFreeNode(element);
-        };
-        write("Place", *place);
-        if (wb->uri && wb->uri != place) // until it has been saved elsewhere, its own names have the old place in front
-            write("PlaceBefore", *wb->uri);
+        xmlNode *own = xml_element_new(ctxt, nullptr, "Place", place->c_str());
+        xml_element_write(out, own, indent);
+        xmlFreeNode(own);
     };
     return root;
 }
@@ -309,9 +305,8 @@ void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root)
     read_summary(ctxt, root);
     const xmlNode *links = e_xml_get_child_by_name(root, "Links");
     wb->place_when_saved = links ? xml_child_text(links, "Place").value_or("") : "";
-    for (const char *own : {"Place", "PlaceBefore"})
-        if (const auto named = links ? xml_child_text(links, own) : std::nullopt; named && wb->uri)
-            wb->linked_places[*named] = *wb->uri;
+    if (wb->uri && !wb->place_when_saved.empty())
+        wb->linked_places[wb->place_when_saved] = *wb->uri;
     if (const auto convention = xml_child_text(root, "DateConvention"); convention && atoi(convention->c_str()) == 1904)
         workbook_set_1904(wb, true);
     if (const xmlNode *geometry = e_xml_get_child_by_name(root, "Geometry"))

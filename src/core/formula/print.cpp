@@ -19,12 +19,18 @@ void append_workbook(std::string &out, const char *uri)
     ++workbooks_named;
 }
 
+const char *place_to_write(const Workbook *wb, const ParsePos *pp, const QdlExprConventions *convs)
+{
+    return wb == pp->wb && convs->output_place ? convs->output_place->c_str() : workbook_get_uri(wb);
+}
+
 // ---- Names
 
 // The scope of a name in another workbook, which needn't be open.
-static void append_outside_scope(std::string &out, const ParsePos &scope, const QdlExprConventions *convs)
+static void append_outside_scope(std::string &out, const ParsePos &scope, const ParsePos *pp,
+                                 const QdlExprConventions *convs)
 {
-    append_workbook(out, scope.wb ? workbook_get_uri(scope.wb) : absent_sheet_uri(scope.sheet));
+    append_workbook(out, scope.wb ? place_to_write(scope.wb, pp, convs) : absent_sheet_uri(scope.sheet));
     if (scope.sheet && !scope.sheet->name_quoted.empty())
         out += scope.sheet->name_quoted + convs->output_sheet_sep;
 }
@@ -41,7 +47,7 @@ static void name_as_string(std::string &out, const QdlExpr *expr, const ParsePos
                                                                       : nullptr;
     // Its own workbook is named only where a sheet's name of the same text stands before it: files get other places.
     if (nexpr->pos.wb != pp->wb || (workbook_scope && expr_name_lookup(pp, nexpr->name.c_str()) != nexpr))
-        append_outside_scope(out, nexpr->pos, convs);
+        append_outside_scope(out, nexpr->pos, pp, convs);
     else if (IS_SHEET(sheet))
         out += sheet->name_quoted + convs->output_sheet_sep;
     out += nexpr->name.c_str();

@@ -261,9 +261,9 @@ const char *qdl_1_0_rangeref_parse(RangeRef *ref, const char *start, const Parse
 // ---- Writing
 
 // Null when the sheet was deleted.
-static const char *workbook_uri_of(const Sheet *sheet)
+static const char *workbook_uri_of(const Sheet *sheet, const ParsePos *pp, const QdlExprConventions *convs)
 {
-    return IS_SHEET(sheet) ? workbook_get_uri(sheet->workbook) : absent_sheet_uri(sheet);
+    return IS_SHEET(sheet) ? place_to_write(sheet->workbook, pp, convs) : absent_sheet_uri(sheet);
 }
 
 // The prefix that names the sheets of a reference, as it is needed at a position. False when a sheet is gone, and with
@@ -273,8 +273,8 @@ static bool append_sheets(std::string &out, const QdlExprConventions *convs, con
 {
     if (!first)
         return true;
-    const char *uri = workbook_uri_of(first);
-    if (!uri || (last && !workbook_uri_of(last))) {
+    const char *uri = workbook_uri_of(first, pp, convs);
+    if (!uri || (last && !workbook_uri_of(last, pp, convs))) {
         out += value_error_name(ERROR_REF, convs->output_translated);
         return false;
     }

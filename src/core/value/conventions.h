@@ -6,6 +6,7 @@
 #include "core/value/position.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -45,6 +46,8 @@ struct QdlExprConventions {
     std::string output_sheet_sep = "!";
     std::string output_argument_sep; // empty: the locale's
     bool output_translated = true;   // the names of errors and booleans
+    // Where the workbook that is written will lie; none: where it lies.
+    std::optional<std::string> output_place;
 };
 
 extern QdlExprConventions *qdl_expr_conventions_default; // set at start

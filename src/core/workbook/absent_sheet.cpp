@@ -90,9 +90,8 @@ static const std::string &present_place(const std::string &named, const Workbook
     const std::string beside = std::string(folder_of(*reader->uri)) + named.substr(folder_of(named).size());
     const std::string &before = reader->place_when_saved;
     // Older files don't say where they lay: a workbook that is gone from its place has moved with them.
-    const bool lay_beside =
-        before.empty() ? !has_file(named) && beside != *reader->uri : folder_of(named) == folder_of(before);
-    if (lay_beside && has_file(beside))
+    const bool lay_beside = before.empty() ? !has_file(named) : folder_of(named) == folder_of(before);
+    if (lay_beside && beside != *reader->uri && has_file(beside))
         place->second = beside;
     return place->second;
 }

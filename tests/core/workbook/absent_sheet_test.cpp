@@ -380,6 +380,24 @@ TEST_F(Links, ToTheirOwnWorkbookGoWithItsFile)
         EXPECT_EQ(open(name)->value("A1"), "14") << name;
 }
 
+// Each run calls its first new workbook the same, and people save under that name.
+TEST_F(Links, OfANewWorkbookLeadToTheFileThatHasItsFirstName)
+{
+    {
+        TestBook book("5");
+        save(book, prices);
+    }
+    {
+        TestBook summary("7");
+        workbook_set_uri(summary.wb, uri(prices).c_str());
+        const auto book = open(prices);
+        summary.type("A2", formula("Sheet1!A1").c_str());
+        save(summary, orders);
+    }
+    const auto book = open(prices);
+    EXPECT_EQ(open(orders)->value("A2"), "5");
+}
+
 TEST_F(Links, AreShownWithPresentNames)
 {
     TestBook reader, book("5");
@@ -411,6 +429,10 @@ TEST_F(Links, AreFoundWhereBothFilesHaveMovedOrWereCopied)
         const auto reader = open(orders), next_reader = open(next_orders.c_str()), next = open(next_prices.c_str());
         EXPECT_EQ(reader->value("A1") + next_reader->value("A1"), "65"); // each its own
         EXPECT_EQ(open(copy(orders, "alone").c_str())->value("A1"), "6");
+        // Nor does a copy that got the name of what it reads read itself.
+        const std::string renamed = std::string("alone/") + prices;
+        std::filesystem::copy_file(folder.path / orders, folder.path / renamed);
+        EXPECT_EQ(open(renamed.c_str())->value("A1"), "6");
     }
     const std::string names[] = {copy(prices, "new"), copy(orders, "new")};
     for (const char *name : {prices, orders})
@@ -430,7 +452,8 @@ TEST_F(Links, FindWhatWasSentAlongByMail)
         reader.type("A1", formula("Sheet1!A1").c_str());
         save(reader, orders);
         const Ref copy(ov_file_create(uri("inbox/orders.quadrel").c_str(), nullptr));
-        gsf_output_set_name(copy.get(), workbook_get_uri(reader.wb)); // where it belongs, though it is written elsewhere
+        gsf_output_set_name(copy.get(),
+                            workbook_get_uri(reader.wb)); // where it belongs, though it is written elsewhere
         const auto cc = recording_context_new();
         const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(cc.get())));
         quadrel_xml_write_workbook(nullptr, ioc.get(), reader.wbv, copy.get());
