@@ -56,6 +56,8 @@ static QdlExpr *look_up_again(const QdlExpr *node, const QdlExprRewriteInfo &inf
     const auto &[nexpr, sheet_scope, workbook_scope] = node->name;
     if (info.text && strcmp(nexpr->name.c_str(), info.text))
         return nullptr;
+    if (info.undefined_in && !(nexpr->is_placeholder && nexpr->pos.wb == info.undefined_in))
+        return nullptr;
     // One that was removed may have outlived its workbook; another one waits for it.
     if (!nexpr->active || !nexpr->pos.wb)
         return nullptr;

@@ -402,8 +402,9 @@ static void set_formula(Owned<Cell, cell_destroy> &changed, const Cell *copy, Qd
     qdl_expr_unref(std::exchange(changed->base.expression, expr));
 }
 
-// What arrives from a copied cell in the tile at `corner`, where its formula would read other cells than the copies of what it read:
-// rows became columns, or a filter hides some in the source or in the target. Null: the cell as it was copied.
+// What arrives from a copied cell in the tile at `corner`, where its formula would read something else than the copies of what it
+// read: rows became columns, a filter hides some in the source or in the target, or it comes from another workbook. Null: the cell
+// as it was copied.
 static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy &copy, const CellPos &corner,
                                               const CellPos &to)
 {
@@ -419,6 +420,12 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
         const CellPos from = {region->base.col + copy.col_offset, region->base.row + copy.row_offset};
         const QdlExprRewriteInfo turn = {.kind = QDL_EXPR_REWRITE_TURN, .turned_from = from, .turned_to = to};
         set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &turn));
+    }
+    if (Sheet *source = region->origin_sheet; IS_SHEET(source) && source->workbook != paste.sheet->workbook) {
+        // A name that nobody defined there isn't read from there: it means what it means here.
+        const QdlExprRewriteInfo look_up = {
+            .kind = QDL_EXPR_REWRITE_NAME, .undefined_in = source->workbook, .name_pos = {to, paste.sheet, nullptr}};
+        set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &look_up));
     }
     const int last = corner.row + paste.rows - 1;
     if (paste.are_together(corner.row, last))

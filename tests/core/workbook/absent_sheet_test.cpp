@@ -398,6 +398,23 @@ TEST_F(Links, OfANewWorkbookLeadToTheFileThatHasItsFirstName)
     EXPECT_EQ(open(orders)->value("A2"), "5");
 }
 
+// "=thanks" may come from a text file.
+TEST_F(Links, LeadToDefinedNamesAlone)
+{
+    TestBook source("=thanks\n=thanks&\"!\"\n=rate"), target;
+    const ParsePos there = {{0, 0}, nullptr, source.wb}, here = {{0, 0}, nullptr, target.wb};
+    expr_name_add(&there, "rate", qdl_expr_new_constant(value_new_int(7)), nullptr, true);
+    save(source, prices);
+    const Range cells = {{0, 0}, {0, 2}};
+    const OwnedRegion copied(clipboard_copy_range(source.sheet(), &cells));
+    const PasteTarget pt = {target.sheet(), cells, PASTE_CONTENT};
+    (void)cmd_paste_copy(target.wbc, &pt, copied.get());
+    EXPECT_EQ(target.entered("A1") + target.value("A1") + target.entered("A3"), "=thanks#NAME?" + formula("rate"));
+    expr_name_add(&here, "thanks", qdl_expr_new_constant(value_new_string("Merci")), nullptr, true);
+    workbook_recalc(target.wb);
+    EXPECT_EQ(target.value("A2"), "Merci!");
+}
+
 TEST_F(Links, AreShownWithPresentNames)
 {
     TestBook reader, book("5");
