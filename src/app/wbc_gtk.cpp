@@ -90,7 +90,7 @@ static void reload_recent_file_menu(WorkbookControlGUI *wbcg)
     const std::vector<std::string> &uris = qdl_app_history_get_list(false);
     for (int i = int(uris.size()); i > 0; --i) {
         const std::string &uri = uris[i - 1], name = "FileHistoryEntry" + std::to_string(i);
-        add_item_action(wbc->recent_files.group(), name.c_str(), history_item_label(uri.c_str(), i).c_str(),
+        add_item_action(wbc->recent_files.group(), name.c_str(), history_item_label(uri.c_str(), i, uris).c_str(),
                         text_printf(_("Open %s"), ov_uri_shown(uri.c_str()).c_str()).c_str(), nullptr,
                         [wbcg, uri] { gui_file_read(wbcg, uri.c_str(), nullptr, nullptr); });
         wbc->recent_files.add_item("/menubar/File/FileHistory", name.c_str(), true);
@@ -113,7 +113,7 @@ static void reload_window_menu(WBCgtk *wbc)
         });
         for (size_t i = 0; i < controls.size() && windows.size() < most; ++i) {
             std::string label =
-                "_" + std::to_string(windows.size() + 1) + " " + file_name_in_menu(workbook_get_basename(wb));
+                "_" + std::to_string(windows.size() + 1) + " " + file_name_in_menu(workbook_shown_name(wb));
             if (controls.size() > 1)
                 label += ":" + std::to_string(i + 1);
             windows.emplace_back(label, controls[i]);
@@ -422,8 +422,11 @@ static void create_menus(WBCgtk *wbc)
     qdl_app_foreach_extra_ui([wbc](ExtraUI *extra_ui) { add_plugin(wbc, extra_ui); });
 
     QdlApp *app = qdl_app_get_app();
-    wbc->windows_changed =
-        Connection(app, "window-list-changed", G_CALLBACK(reload_window_menu), wbc, G_CONNECT_SWAPPED);
+    static constexpr auto windows_changed = +[](WBCgtk *wbc) {
+        reload_window_menu(wbc);
+        wb_control_update_title(wbc); // others may have its name now
+    };
+    wbc->windows_changed = Connection(app, "window-list-changed", G_CALLBACK(windows_changed), wbc, G_CONNECT_SWAPPED);
     static constexpr auto added = +[](QdlApp *, ExtraUI *extra_ui, WBCgtk *wbc) { add_plugin(wbc, extra_ui); };
     static constexpr auto removed = +[](QdlApp *, ExtraUI *extra_ui, WBCgtk *wbc) { remove_plugin(wbc, extra_ui); };
     wbc->plugin_added = Connection(app, "custom-ui-added", G_CALLBACK(added), wbc);

@@ -57,8 +57,9 @@ static constexpr Occasion logging_out = {
 
 static int ask(WorkbookControlGUI *wbcg, const Workbook *wb, const Occasion &occasion, bool others_follow)
 {
-    const char *name = workbook_get_basename(wb);
-    const std::string question = name ? text_printf(_(occasion.named_question), name) : _(occasion.question);
+    const std::string name = workbook_shown_name(wb);
+    const std::string question =
+        name.empty() ? _(occasion.question) : text_printf(_(occasion.named_question), name.c_str());
     GtkWindow *window = wbcg_toplevel(wbcg);
     GtkDialog *dialog = GTK_DIALOG(quadrel_message_dialog_new(
         window, GTK_DIALOG_DESTROY_WITH_PARENT, GTK_MESSAGE_WARNING, question.c_str(), _(occasion.explanation)));

@@ -11,6 +11,7 @@
 #include <gsf/gsf-input-stdio.h>
 #include <gsf/gsf-output-impl.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -104,6 +105,19 @@ std::optional<std::string> ov_dirname_from_uri(const char *uri, bool brief)
     if (name && brief && g_ascii_strncasecmp(name->c_str(), "file:///", 8) == 0)
         name->erase(0, 7);
     return name;
+}
+
+std::string ov_folder_among(const std::string &uri, const std::vector<std::string> &files)
+{
+    const std::string name = uri.substr(uri.rfind('/') + 1);
+    if (std::ranges::none_of(
+            files, [&](const std::string &file) { return file != uri && file.substr(file.rfind('/') + 1) == name; }))
+        return "";
+    std::string folder = ov_dirname_from_uri(uri.c_str(), true).value_or("");
+    const std::string home = g_get_home_dir();
+    if (folder == home || folder.starts_with(home + "/"))
+        folder.replace(0, home.size(), "~");
+    return " (" + folder + ")";
 }
 
 std::string ov_uri_shown(const char *uri)

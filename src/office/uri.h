@@ -27,6 +27,9 @@ std::optional<std::string> ov_shell_arg_to_uri(const char *arg);
 std::optional<std::string> ov_basename_from_uri(const char *uri);
 std::optional<std::string> ov_dirname_from_uri(const char *uri, bool brief);
 
+// What a person reads behind the last part where others of these files have the same one: " (~/2026)". Else nothing.
+std::string ov_folder_among(const std::string &uri, const std::vector<std::string> &files);
+
 // The whole of it as people write it: the path of a file on this machine, else the URI.
 std::string ov_uri_shown(const char *uri);
 

@@ -103,11 +103,15 @@ std::string file_name_in_menu(const std::string &name)
     return without_mnemonics(std::string(name.c_str(), first) + "…" + last);
 }
 
-std::string history_item_label(const char *uri, int number)
+std::string history_item_label(const char *uri, int number, const std::vector<std::string> &files)
 {
     std::string name = ov_basename_from_uri(uri).value_or(_("(invalid file name)"));
     constexpr std::string_view extension = ".quadrel";
     if (name.size() > extension.size() && name.ends_with(extension))
         name.resize(name.size() - extension.size());
-    return text_printf(number < 10 ? "_%d " : number == 10 ? "1_0 " : "%d ", number) + file_name_in_menu(name);
+    return text_printf(number < 10    ? "_%d "
+                       : number == 10 ? "1_0 "
+                                      : "%d ",
+                       number) +
+           file_name_in_menu(name + ov_folder_among(uri, files));
 }

@@ -31,5 +31,5 @@ void quadrel_create_popup_menu(const std::vector<PopupMenuElement> &elements,
 std::string without_mnemonics(std::string_view text);
 std::string file_name_in_menu(const std::string &name); // shortened in its middle, so that the menu fits the screen
 
-// The label, with its mnemonic, under which a menu offers a recent file; `number` counts from 1.
-std::string history_item_label(const char *uri, int number);
+// The label, with its mnemonic, under which a menu offers a recent file among others; `number` counts from 1.
+std::string history_item_label(const char *uri, int number, const std::vector<std::string> &files);

@@ -3,6 +3,8 @@
 #include "core/workbook/workbook.h"
 #include "support/main_loop.h"
 
+#include <gmock/gmock.h>
+
 #include <map>
 
 TEST(Menus, HaveAPlaceOrAKeyForEveryAction)
@@ -95,13 +97,17 @@ TEST(Menus, ListTheWindowsOfThisWorkbookFirst)
         others.push_back(workbook_new_with_sheets(1));
         workbook_control_gui_new(nullptr, others.back());
     }
+    workbook_set_uri(others.back(), "file:///2026/a_b");
     ASSERT_TRUE(come_to_be(9));
     const std::vector<std::string> listed = items(window, "/menubar/Windows");
-    EXPECT_EQ(listed[0] + "|" + listed[1] + "|" + listed[8].substr(0, 3), "_1 a__b:1|_2 a__b:2|_9 ");
+    EXPECT_EQ(listed[0] + "|" + listed[1] + "|" + listed[8].substr(0, 3), "_1 a__b (/tmp):1|_2 a__b (/tmp):2|_9 ");
+    const auto title = [&] { return std::string(gtk_window_get_title(wbcg_toplevel(window.wbcg))); };
+    EXPECT_THAT(title(), testing::HasSubstr("a_b (/tmp) :"));
     for (Workbook *wb : others)
         workbook_unref(wb);
     WorkbookControlGUI *third = workbook_control_gui_new(nullptr, window.book.wb);
     EXPECT_TRUE(come_to_be(3));
+    EXPECT_THAT(title(), testing::HasSubstr("a_b :"));
     gtk_widget_destroy(third->toplevel);
     EXPECT_TRUE(come_to_be(2));
 }

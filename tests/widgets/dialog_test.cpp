@@ -1,6 +1,7 @@
 // Dialogs and messages as a person, and the code that opens them, meet them.
 
 #include "base/own.h"
+#include "office/uri.h"
 #include "support/main_loop.h"
 #include "support/scratch_folder.h"
 #include "widgets/dialog.h"
@@ -204,11 +205,17 @@ TEST_F(Dialogs, AMenuLivesUntilItsChoiceIsDone)
 
 TEST(RecentFiles, HaveLabelsWithKeys)
 {
-    EXPECT_EQ(history_item_label("file:///tmp/my_book.quadrel", 3), "_3 my__book");
-    EXPECT_EQ(history_item_label("file:///tmp/my_book.quadrel", 10), "1_0 my__book");
-    EXPECT_EQ(history_item_label("file:///tmp/.quadrel", 12), "12 .quadrel");
+    const std::string last = "file:///2025/accounts.quadrel",
+                      present = *ov_filename_to_uri(g_get_home_dir()) + "/2026/accounts.quadrel";
+    const auto label = [&](const char *uri, int number) {
+        return history_item_label(uri, number, {uri, last, present});
+    };
+    EXPECT_EQ(label("file:///tmp/my_book.quadrel", 3), "_3 my__book");
+    EXPECT_EQ(label("file:///tmp/my_book.quadrel", 10), "1_0 my__book");
+    EXPECT_EQ(label("file:///tmp/.quadrel", 12), "12 .quadrel");
+    EXPECT_EQ(label(last.c_str(), 1) + label(present.c_str(), 2), "_1 accounts (/2025)_2 accounts (~/2026)");
     const char *longest = "file:///%C3%9Cbersicht%20of%20all_payments%20and%20debts%20until%20December%202026.quadrel";
-    EXPECT_EQ(history_item_label(longest, 1), "_1 Übersicht of all__payment…l December 2026");
+    EXPECT_EQ(label(longest, 1), "_1 Übersicht of all__payment…l December 2026");
 }
 
 TEST_F(Dialogs, KeepTheirButtonsAndTabsOnALowScreen)

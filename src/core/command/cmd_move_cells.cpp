@@ -173,7 +173,7 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
                                text_printf(_("Other cells stand by now in %s of %s, from where these came. Clear them "
                                              "first."),
                                            cmd_range_name(info.origin_sheet, &info.origin).c_str(),
-                                           workbook_get_basename(info.origin_sheet->workbook)));
+                                           workbook_shown_name(info.origin_sheet->workbook).c_str()));
         return Outcome::REFUSED;
     }
     if (other_sheet && has_origin)

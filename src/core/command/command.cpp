@@ -297,7 +297,7 @@ static void step(WorkbookControl *wbc, bool is_undo)
             qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                                    text_printf(is_undo ? _("%s also changed %s. First undo there what was done since.")
                                                        : _("%s also changes %s. First redo there what came before."),
-                                               cmd->descriptor.c_str(), workbook_get_basename(other)));
+                                               cmd->descriptor.c_str(), workbook_shown_name(other).c_str()));
             return;
         }
     }

@@ -163,6 +163,15 @@ const char *workbook_get_basename(const Workbook *wb)
     return wb->basename ? wb->basename->c_str() : nullptr;
 }
 
+std::string workbook_shown_name(const Workbook *wb)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), "");
+    std::vector<std::string> open;
+    for (const Workbook *other : qdl_app_workbook_list())
+        open.push_back(other->uri.value_or(""));
+    return wb->basename.value_or("") + (wb->uri ? ov_folder_among(*wb->uri, open) : "");
+}
+
 bool workbook_set_saveinfo(Workbook *wb, SaverFormatLevel level, QdlFileSaver *saver)
 {
     g_return_val_if_fail(wb != nullptr, false);

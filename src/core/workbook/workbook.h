@@ -109,6 +109,7 @@ void workbook_unref(Workbook *wb);
 bool workbook_set_uri(Workbook *wb, const char *uri);
 const char *workbook_get_uri(const Workbook *wb);
 const char *workbook_get_basename(const Workbook *wb);
+std::string workbook_shown_name(const Workbook *wb); // the same, with its folder while another one of that name is open
 bool workbook_set_saveinfo(Workbook *wb, SaverFormatLevel level, QdlFileSaver *saver);
 QdlFileSaver *workbook_get_file_saver(const Workbook *wb); // or null
 // Whether others did something to its file since it was last read or written here. One without a file is as it was.

@@ -84,7 +84,7 @@ void wb_control_update_title(WorkbookControl *wbc)
     if (!update)
         return;
     const Workbook *wb = wb_control_workbook(wbc);
-    update(wbc, ((workbook_is_dirty(wb) ? "*" : "") + wb->basename.value_or("")).c_str());
+    update(wbc, ((workbook_is_dirty(wb) ? "*" : "") + workbook_shown_name(wb)).c_str());
 }
 
 void wb_control_sheet_add(WorkbookControl *wbc, SheetView *sv)
