@@ -13,6 +13,7 @@
 namespace
 {
 struct LocalOutputFields {
+    std::string filename;
     std::unique_ptr<FileSuccessor> successor;
     Owned<FILE, fclose> stream; // collects small pieces; writes to a descriptor of its own
 };
@@ -74,6 +75,7 @@ GsfOutput *local_output_new(const char *filename, GError **err)
     auto *output = static_cast<LocalOutput *>(g_object_new(local_output_get_type(), nullptr));
     output->stream.reset(fdopen(dup(successor->file()), "wb"));
     output->successor = std::move(successor);
+    output->filename = filename;
     gsf_output_set_name_from_filename(output, filename);
     return output;
 }
@@ -81,4 +83,9 @@ GsfOutput *local_output_new(const char *filename, GError **err)
 bool IS_LOCAL_OUTPUT(const void *object)
 {
     return object_is_a(object, local_output_get_type());
+}
+
+bool local_output_replaces_file(const GsfOutput *output)
+{
+    return g_file_test(static_cast<const LocalOutput *>(output)->filename.c_str(), G_FILE_TEST_EXISTS);
 }

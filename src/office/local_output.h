@@ -8,3 +8,4 @@
 // when the place can't be written to; `err` then tells why.
 GsfOutput *local_output_new(const char *filename, GError **err);
 bool IS_LOCAL_OUTPUT(const void *object);
+bool local_output_replaces_file(const GsfOutput *output); // whatever its name says, which may be another place

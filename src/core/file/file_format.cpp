@@ -212,25 +212,11 @@ SaverFormatLevel qdl_file_saver_get_format_level(const QdlFileSaver *fs)
     return fs->format_level;
 }
 
-// Whether saving would replace a file on this machine.
-static bool replaces_file(const char *file_name)
-{
-    const auto uri = ov_shell_arg_to_uri(file_name); // a name that isn't UTF-8 stands there as a URI
-    const auto file = uri ? ov_filename_from_uri(uri->c_str()) : std::nullopt;
-    return file && g_file_test(file->c_str(), G_FILE_TEST_EXISTS);
-}
-
 void qdl_file_saver_save(QdlFileSaver *fs, IOContext *ioc, const WorkbookView *wbv, GsfOutput *output)
 {
     g_return_if_fail(IS_QDL_FILE_SAVER(fs));
     g_return_if_fail(GSF_IS_OUTPUT(output));
-    bool refused = false;
-    if (IS_LOCAL_OUTPUT(output)) {
-        const char *file_name = gsf_output_name(output);
-        g_return_if_fail(file_name != nullptr);
-        refused = !fs->overwrite_files && replaces_file(file_name);
-    }
-    if (refused)
+    if (!fs->overwrite_files && IS_LOCAL_OUTPUT(output) && local_output_replaces_file(output))
         quadrel_io_error_info_set(
             ioc,
             error_info_new_str_with_details(

@@ -115,6 +115,7 @@ TEST(FileFormats, OldFileOutlivesARefusedOrBrokenSave)
             const Ref saver(qdl_file_saver_new("x", "x", "", FILE_FL_AUTO, c.save));
             qdl_file_saver_set_overwrite_files(saver.get(), c.overwrite);
             const Ref output(ov_file_create(ov_filename_to_uri((folder / name).c_str())->c_str(), nullptr));
+            gsf_output_set_name(output.get(), folder.path.c_str()); // a copy that is sent has the name of its original
 
             qdl_file_saver_save(saver.get(), ioc.get(), nullptr, output.get());
             gsf_output_close(output.get());
