@@ -4,7 +4,6 @@
 #include "gui/range_selection.h"
 #include "gui/sheet_tabs.h"
 #include "widgets/dialog.h"
-#include "widgets/screen_fit.h"
 
 #include <algorithm>
 
@@ -49,7 +48,6 @@ void WindowDialog::show()
     if (takes_ranges && !wbcg_edit_get_guru(wbcg))
         wbcg_edit_attach_guru(wbcg, dialog);
     gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
-    dialog_fit_screen(window());
     gtk_widget_show(dialog);
 }
 

@@ -104,7 +104,9 @@ const char *ToolDialogState::obstacle()
 void ToolDialogState::update_sensitivity()
 {
     const char *text = obstacle();
-    gtk_label_set_text(GTK_LABEL(widget("warnings")), text && gtk_widget_get_visible(dialog) ? text : "");
+    const bool warns = text && *text && gtk_widget_get_visible(dialog);
+    gtk_label_set_text(GTK_LABEL(widget("warnings")), warns ? text : "");
+    set_shown("warnings", warns); // words that aren't there take no room
     for (const char *id : {"ok_button", "apply_button"})
         if (GtkWidget *button = layout_widget(layout.get(), id))
             gtk_widget_set_sensitive(button, !text);

@@ -5,7 +5,6 @@
 #include "core/format/recognise.h"
 #include "widgets/dialog.h"
 #include "widgets/expr_entry.h"
-#include "widgets/screen_fit.h"
 #include "widgets/stock_image.h"
 #include "widgets/text_combo.h"
 
@@ -283,8 +282,6 @@ void field_complain(GtkWidget *field, const char *text)
     g_object_set_data_full(dialog, complaint_key, complaint,
                            [](gpointer complaint) { delete static_cast<Complaint *>(complaint); });
     gtk_style_context_add_class(gtk_widget_get_style_context(field), "error");
-    if (GTK_IS_DIALOG(dialog))
-        dialog_fit_screen(GTK_WINDOW(dialog));
     show_page_of(field);
     if (GTK_IS_ENTRY(field))
         focus_on_entry(GTK_ENTRY(field));

@@ -1,5 +1,6 @@
 #include "widgets/screen_fit.h"
 
+#include "base/object.h"
 #include "base/own.h"
 #include "base/toolkit_start.h"
 #include "widgets/pop_up.h"
@@ -21,43 +22,57 @@ bool screen_is_small(GtkWidget *widget)
     return std::min(screen.width, screen.height) <= 600;
 }
 
-static bool is_named(GtkWidget *widget, const char *id)
+static std::vector<GtkWidget *> children_of(GtkWidget *widget)
 {
-    return g_strcmp0(gtk_buildable_get_name(GTK_BUILDABLE(widget)), id) == 0;
+    std::vector<GtkWidget *> children;
+    if (GTK_IS_CONTAINER(widget)) {
+        const Owned<GList, g_list_free> list(gtk_container_get_children(GTK_CONTAINER(widget)));
+        for (const GList *link = list.get(); link; link = link->next)
+            children.push_back(GTK_WIDGET(link->data));
+    }
+    return children;
 }
 
-// Where there is little room, words that aren't there take none.
-static void hide_while_empty(GtkWidget *widget, gpointer)
-{
-    if (!is_named(widget, "warnings") || g_object_get_data(G_OBJECT(widget), "hides")) // since it was shown
-        return;
-    g_object_set_data(G_OBJECT(widget), "hides", widget);
-    static constexpr auto follow =
-        +[](GtkWidget *label) { gtk_widget_set_visible(label, *gtk_label_get_text(GTK_LABEL(label)) != '\0'); };
-    follow(widget);
-    g_signal_connect(widget, "notify::label", G_CALLBACK(follow), nullptr);
-}
+// ---- What scrolls
 
 namespace
 {
-struct Scrolling {
-    GtkPolicyType sideways;
-    bool shows_bar;         // so that people see that there is more; not when all has room until a message comes
-    bool has_pages = false; // which scroll by themselves
-};
+struct DialogContentsFields {};
+struct DialogContents : GtkScrolledWindow, DialogContentsFields {};
+struct DialogContentsClass : GtkScrolledWindowClass {};
 } // namespace
 
-static const char scrolls[] = "scrolls"; // on what does so since it was shown
-
-static constexpr int BAR_GAP = 6, MESSAGE_HEIGHT = 64;
-
-static int bar_width()
+static GtkWidget *boxed(GtkWidget *scrolled)
 {
-    const auto bar = Ref<GtkWidget>::sink(gtk_scrollbar_new(GTK_ORIENTATION_VERTICAL, nullptr));
-    gtk_widget_show(bar.get()); // what is hidden has no width
-    int width;
-    gtk_widget_get_preferred_width(bar.get(), &width, nullptr);
-    return BAR_GAP + width;
+    return gtk_bin_get_child(GTK_BIN(gtk_bin_get_child(GTK_BIN(scrolled)))); // in a viewport
+}
+
+// GTK's own wants the height that its contents need at their least width.
+static void contents_get_height(GtkWidget *widget, int width, int *least, int *natural)
+{
+    object_parent_class<DialogContents, GtkWidgetClass>()->get_preferred_height(widget, least, natural);
+    gtk_widget_get_preferred_height_for_width(boxed(widget), width, nullptr, natural);
+    *least = std::min(*least, *natural);
+}
+
+// The keys for moving sideways turn the pages of a notebook.
+static gboolean contents_scroll(GtkScrolledWindow *scrolled, GtkScrollType way, gboolean is_sideways)
+{
+    return !is_sideways &&
+           object_parent_class<DialogContents, GtkScrolledWindowClass>()->scroll_child(scrolled, way, is_sideways);
+}
+
+static GType dialog_contents_get_type()
+{
+    static const GType type = object_class_register<DialogContents, DialogContentsFields, DialogContentsClass>(
+        "DialogContents", GTK_TYPE_SCROLLED_WINDOW, [](DialogContentsClass *klass) {
+            reinterpret_cast<GtkWidgetClass *>(klass)->get_preferred_height_for_width = contents_get_height;
+            reinterpret_cast<GtkWidgetClass *>(klass)->get_request_mode = [](GtkWidget *) {
+                return GTK_SIZE_REQUEST_HEIGHT_FOR_WIDTH;
+            };
+            klass->scroll_child = contents_scroll;
+        });
+    return type;
 }
 
 // The field with the keyboard has been brought into view as a whole, and its label out of it: where its beginning is
@@ -81,114 +96,105 @@ static gboolean scroll_to_start(void *data)
 // The keyboard on the screen comes up for the field that is typed into.
 static void keep_focus_in_sight(GtkWidget *scrolled)
 {
-    GtkWidget *window = gtk_widget_get_toplevel(scrolled), *contents = gtk_bin_get_child(GTK_BIN(scrolled));
+    GtkWidget *window = gtk_widget_get_toplevel(scrolled), *contents = boxed(scrolled);
     GtkWidget *focus = GTK_IS_WINDOW(window) ? gtk_window_get_focus(GTK_WINDOW(window)) : nullptr;
     int top;
     if (focus && gtk_widget_is_ancestor(focus, contents) &&
-        gtk_widget_translate_coordinates(focus, gtk_bin_get_child(GTK_BIN(contents)), 0, 0, nullptr, &top))
+        gtk_widget_translate_coordinates(focus, contents, 0, 0, nullptr, &top))
         gtk_adjustment_clamp_page(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)), top,
                                   top + gtk_widget_get_allocated_height(focus));
 }
 
-static void contents_changed(GtkWidget *scrolled);
-
-static void set_bars(GtkScrolledWindow *scrolled, const Scrolling &scrolling)
+static bool is_contents(GtkWidget *widget)
 {
-    gtk_scrolled_window_set_policy(scrolled, scrolling.sideways, GTK_POLICY_AUTOMATIC);
-    gtk_scrolled_window_set_overlay_scrolling(scrolled, !scrolling.shows_bar);
-    GtkWidget *contents = gtk_bin_get_child(GTK_BIN(gtk_bin_get_child(GTK_BIN(scrolled))));
-    gtk_widget_set_margin_end(contents, scrolling.shows_bar ? BAR_GAP : 0);
+    return object_is_a(widget, dialog_contents_get_type());
 }
 
 // All but the buttons, and the words that say what keeps the first of them from being pressed.
-static void let_scroll(GtkBox *area, const Scrolling &scrolling)
+static void let_scroll(GtkBox *area)
 {
-    if (g_object_get_data(G_OBJECT(area), scrolls))
+    const auto children = children_of(GTK_WIDGET(area));
+    if (std::ranges::any_of(children, is_contents)) // since it was shown before
         return;
     GtkWidget *contents = gtk_box_new(gtk_orientable_get_orientation(GTK_ORIENTABLE(area)), gtk_box_get_spacing(area));
-    const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(area)));
-    for (GList *link = children.get(); link; link = link->next) {
-        const auto child = Ref<GtkWidget>::share(GTK_WIDGET(link->data));
+    for (GtkWidget *child : children) {
         gboolean expand, fill;
         guint padding;
         GtkPackType pack;
-        gtk_box_query_child_packing(area, child.get(), &expand, &fill, &padding, &pack);
-        if (pack == GTK_PACK_END || is_named(child.get(), "warnings"))
+        gtk_box_query_child_packing(area, child, &expand, &fill, &padding, &pack);
+        if (pack == GTK_PACK_END || g_str_equal(gtk_buildable_get_name(GTK_BUILDABLE(child)) ?: "", "warnings"))
             continue;
-        gtk_container_remove(GTK_CONTAINER(area), child.get());
-        gtk_box_pack_start(GTK_BOX(contents), child.get(), expand, fill, padding);
+        const auto held = Ref<GtkWidget>::share(child);
+        gtk_container_remove(GTK_CONTAINER(area), child);
+        gtk_box_pack_start(GTK_BOX(contents), child, expand, fill, padding);
     }
-    GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    g_object_set_data(G_OBJECT(area), scrolls, scrolled);
-    gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), true);
-    gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
+    auto *scrolled = static_cast<GtkWidget *>(g_object_new(dialog_contents_get_type(), "propagate-natural-height", true,
+                                                           "propagate-natural-width", true, nullptr));
     gtk_container_add(GTK_CONTAINER(scrolled), contents);
-    set_bars(GTK_SCROLLED_WINDOW(scrolled), scrolling);
     g_signal_connect_object(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)), "notify::page-size",
                             G_CALLBACK(keep_focus_in_sight), scrolled, G_CONNECT_SWAPPED);
-    g_signal_connect_object(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)), "notify::upper",
-                            G_CALLBACK(contents_changed), scrolled, G_CONNECT_SWAPPED);
-    if (scrolling.sideways != GTK_POLICY_NEVER) {
-        const auto mapped = [](GtkWidget *scrolled) { // the keyboard's field is often chosen right after this
-            g_idle_add_full(G_PRIORITY_HIGH_IDLE, scroll_to_start, g_object_ref(scrolled), g_object_unref);
-        };
-        g_signal_connect_after(scrolled, "map", G_CALLBACK(+mapped), nullptr);
-    }
+    const auto mapped = [](GtkWidget *scrolled) { // the keyboard's field is often chosen right after this
+        g_idle_add_full(G_PRIORITY_HIGH_IDLE, scroll_to_start, g_object_ref(scrolled), g_object_unref);
+    };
+    g_signal_connect_after(scrolled, "map", G_CALLBACK(+mapped), nullptr);
     gtk_widget_show(contents);
     gtk_widget_show(scrolled);
     gtk_box_pack_start(area, scrolled, true, true, 0);
     gtk_box_reorder_child(area, scrolled, 0);
 }
 
-// Of all that scrolls since the dialog was shown.
-static void change_bars(GtkWidget *widget, gpointer scrolling)
-{
-    if (void *scrolled = g_object_get_data(G_OBJECT(widget), scrolls))
-        set_bars(GTK_SCROLLED_WINDOW(scrolled), *static_cast<Scrolling *>(scrolling));
-    if (GTK_IS_CONTAINER(widget))
-        gtk_container_foreach(GTK_CONTAINER(widget), change_bars, scrolling);
-}
-
 // The tabs stay in sight.
-static void let_pages_scroll(GtkWidget *widget, gpointer scrolling)
+static void let_pages_scroll(GtkWidget *widget)
 {
-    if (GTK_IS_BOX(widget))
-        gtk_container_foreach(GTK_CONTAINER(widget), let_pages_scroll, scrolling);
-    if (!GTK_IS_NOTEBOOK(widget) || !gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)))
+    const bool has_tabs = GTK_IS_NOTEBOOK(widget) && gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget));
+    if (!has_tabs && !GTK_IS_BOX(widget))
         return;
-    for (int i = 0; i < gtk_notebook_get_n_pages(GTK_NOTEBOOK(widget)); ++i)
-        if (GtkWidget *page = gtk_notebook_get_nth_page(GTK_NOTEBOOK(widget), i); GTK_IS_BOX(page)) {
-            let_scroll(GTK_BOX(page), *static_cast<Scrolling *>(scrolling));
-            static_cast<Scrolling *>(scrolling)->has_pages = true;
-        }
+    for (GtkWidget *child : children_of(widget))
+        if (!has_tabs)
+            let_pages_scroll(child);
+        else if (GTK_IS_BOX(child))
+            let_scroll(GTK_BOX(child));
 }
 
-// What moves loses the focus. To set the window's focus alone wouldn't tell Tab where to go on from.
-template <typename Move>
-static void move_contents(GtkWindow *dialog, const Move &move)
+// To set the window's focus alone wouldn't tell Tab where to go on from.
+static void let_dialog_scroll(GtkWindow *dialog)
 {
-    const Weak focus(gtk_window_get_focus(dialog)); // a row that is typed into ends
-    move(gtk_dialog_get_content_area(GTK_DIALOG(dialog)));
+    const Weak focus(gtk_window_get_focus(dialog)); // what moves loses it
+    GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog));
+    let_pages_scroll(area);
+    let_scroll(GTK_BOX(area));
+    if (focus.get() == gtk_window_get_focus(dialog))
+        return;
     if (GTK_IS_ENTRY(focus.get()))
         gtk_entry_grab_focus_without_selecting(GTK_ENTRY(focus.get()));
     else if (focus)
         gtk_widget_grab_focus(focus.get());
 }
 
-// On a palmtop all can scroll from the start: to move it once a keyboard has come up would take the keys from the field for which
-// it did.
-static void dialog_mapped(GtkWindow *dialog)
+namespace
 {
-    GtkWidget *window = GTK_WIDGET(dialog);
-    if (screen_is_small(window) && GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) &&
-        gtk_window_get_resizable(dialog))
-        move_contents(dialog, [](GtkWidget *area) {
-            Scrolling scrolling = {GTK_POLICY_NEVER, false};
-            gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
-            if (!scrolling.has_pages)
-                let_scroll(GTK_BOX(area), scrolling);
-        });
-    dialogs_fit_again(); // it may have taken a while
+struct Bars {
+    GtkPolicyType sideways, down;
+    bool are_shown; // so that people see that there is more
+};
+} // namespace
+
+// Answers whether something in the widget scrolls: the innermost does so first.
+static bool set_bars(GtkWidget *widget, const Bars &bars)
+{
+    bool is_outer = false;
+    for (GtkWidget *child : children_of(widget))
+        is_outer |= set_bars(child, bars);
+    if (!is_contents(widget))
+        return is_outer;
+    constexpr int gap = 6;
+    const bool is_shown = bars.are_shown && !is_outer;
+    auto *scrolled = GTK_SCROLLED_WINDOW(widget);
+    gtk_scrolled_window_set_policy(scrolled, bars.sideways, bars.down);
+    gtk_scrolled_window_set_overlay_scrolling(scrolled, !is_shown);
+    gtk_widget_queue_resize(gtk_scrolled_window_get_vscrollbar(scrolled)); // it has another width now
+    gtk_widget_set_margin_end(boxed(widget), is_shown ? gap : 0);
+    return true;
 }
 
 static int title_width(GtkTreeView *list, GtkTreeViewColumn *column)
@@ -244,9 +250,8 @@ void dialog_fit_buttons(GtkDialog *dialog)
     };
     if (!are_too_wide())
         return;
-    const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(buttons)));
-    for (const GList *link = children.get(); link; link = link->next)
-        gtk_button_box_set_child_non_homogeneous(GTK_BUTTON_BOX(buttons), GTK_WIDGET(link->data), true);
+    for (GtkWidget *button : children_of(buttons))
+        gtk_button_box_set_child_non_homogeneous(GTK_BUTTON_BOX(buttons), button, true);
     if (are_too_wide())
         gtk_orientable_set_orientation(GTK_ORIENTABLE(buttons), GTK_ORIENTATION_VERTICAL);
 }
@@ -258,21 +263,15 @@ namespace
 struct Size {
     int width, height;
 };
-// For which room a window was made fit. It is as large as it wants to be when there is room again, unless somebody has given it
-// another size.
 struct Fit {
-    GdkRectangle room;
-    Size wanted, given;
+    GdkRectangle room; // that the screen had for it
+    int needed;        // the height of all that is in it
+    Size wanted;       // when there is room: what it needs, or what somebody gave it by hand
+    Size given;        // as far as there was
 };
 } // namespace
 
 static const char fit_key[] = "fits-screen"; // on the window
-
-static void remember_fit(GtkWindow *dialog, const Fit &fit)
-{
-    g_object_set_data_full(G_OBJECT(dialog), fit_key, new Fit(fit),
-                           [](gpointer fit) { delete static_cast<Fit *>(fit); });
-}
 
 void window_resize_and_move(GtkWindow *window, int width, int height, int x, int y)
 {
@@ -281,58 +280,95 @@ void window_resize_and_move(GtkWindow *window, int width, int height, int x, int
     gtk_window_move(window, x, y);
 }
 
-// An on-screen keyboard has come up or gone, or the screen was turned, while the dialog was shown.
-static void fit_again(GtkWindow *dialog, const Fit &before)
+static int height_needed(GtkWidget *window, int width)
 {
-    GtkWidget *window = GTK_WIDGET(dialog);
-    GdkRectangle frame;
-    gdk_window_get_frame_extents(gtk_widget_get_window(window), &frame);
-    Size size;
-    gtk_window_get_size(dialog, &size.width, &size.height);
-    const int beside = frame.width - size.width, above = frame.height - size.height;
-    const Size wanted = {size.width == before.given.width ? before.wanted.width : size.width,
-                         size.height == before.given.height ? before.wanted.height : size.height};
-    const GdkRectangle room = work_area_of(window);
-    if (GTK_IS_FILE_CHOOSER(dialog))
-        fit_chooser_to(window, room);
-    dialog_fit_screen(dialog);
-    GtkRequisition least;
-    const int hidden = wanted.height - (room.height - above);
-    // Where there is no width for the bar, the last line may hide while a message is there.
-    for (Scrolling scrolling : {Scrolling{GTK_POLICY_NEVER, hidden > 0},
-                                {GTK_POLICY_NEVER, hidden > MESSAGE_HEIGHT},
-                                {GTK_POLICY_AUTOMATIC, hidden > 0}}) {
-        change_bars(window, &scrolling);
-        gtk_widget_get_preferred_size(window, &least, nullptr);
-        if (least.width + beside <= room.width)
-            break;
-    }
-    const Size given = {std::max(std::min(wanted.width, room.width - beside), least.width),
-                        std::max(std::min(wanted.height, room.height - above), least.height)};
-    remember_fit(dialog, {room, wanted, given});
-    const int x = std::max(std::min(frame.x, room.x + room.width - given.width - beside), room.x),
-              y = std::max(std::min(frame.y, room.y + room.height - given.height - above), room.y);
-    if (given.width != size.width || given.height != size.height || x != frame.x || y != frame.y)
-        window_resize_and_move(dialog, given.width, given.height, x, y);
+    int height;
+    gtk_widget_get_preferred_height_for_width(window, width, nullptr, &height);
+    return height;
 }
 
-// A message has come, or a choice has brought more fields: what scrolls doesn't make its dialog larger by itself.
-static void contents_changed(GtkWidget *scrolled)
+static Fit *fit_of(void *window)
 {
-    GtkWidget *window = gtk_widget_get_toplevel(scrolled);
-    auto *fit = static_cast<Fit *>(g_object_get_data(G_OBJECT(window), fit_key));
-    GtkAdjustment *rows = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled));
-    const int hidden = int(gtk_adjustment_get_upper(rows) - gtk_adjustment_get_page_size(rows));
-    if (!fit || hidden <= 0 || !gtk_widget_get_mapped(window) || dialog_is_rolled_up(window))
+    return static_cast<Fit *>(g_object_get_data(G_OBJECT(window), fit_key));
+}
+
+static void make_fit(GtkWindow *dialog, Fit &fit)
+{
+    GtkWidget *window = GTK_WIDGET(dialog);
+    const bool is_shown = gtk_widget_get_mapped(window);
+    GdkRectangle frame = {};
+    Size size, beside = {8, 32}; // as window managers have it
+    gtk_window_get_size(dialog, &size.width, &size.height);
+    if (is_shown) {
+        gdk_window_get_frame_extents(gtk_widget_get_window(window), &frame);
+        beside = {frame.width - size.width, frame.height - size.height};
+    }
+    const GdkRectangle room = fit.room = work_area_of(window);
+    const Size most = {room.width - beside.width, room.height - beside.height};
+    GtkRequisition least;
+    set_bars(window, {GTK_POLICY_NEVER, GTK_POLICY_NEVER, false});
+    gtk_widget_get_preferred_height_for_width(window, std::min(fit.wanted.width, most.width), &least.height, nullptr);
+    const bool is_short = least.height > most.height; // also when its lists are as low as they may be
+    for (const Bars bars : {Bars{GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC, is_short},
+                            {GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC, false},
+                            {GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC, is_short}}) {
+        set_bars(window, bars);
+        gtk_widget_get_preferred_size(window, &least, nullptr);
+        if (least.width <= room.width)
+            break;
+    }
+    fit.given = {std::max(std::min(fit.wanted.width, most.width), least.width),
+                 std::max(std::min(fit.wanted.height, most.height), least.height)};
+    const bool is_wide = fit.wanted.width > most.width, is_high = fit.wanted.height > most.height;
+    if (is_wide || is_high)
+        gtk_window_set_resizable(dialog, true); // others have all the room that they would like
+    if (!is_shown) {
+        gtk_window_get_default_size(dialog, &size.width, &size.height);
+        gtk_window_set_default_size(dialog, is_wide ? most.width : size.width, is_high ? most.height : size.height);
         return;
-    int height;
-    gtk_window_get_size(GTK_WINDOW(window), nullptr, &height);
-    if (height == fit->given.height && height + hidden <= fit->wanted.height) // there was no room for all of it
+    }
+    const int x = std::max(std::min(frame.x, room.x + most.width - fit.given.width), room.x),
+              y = std::max(std::min(frame.y, room.y + most.height - fit.given.height), room.y);
+    if (fit.given.width != size.width || fit.given.height != size.height || x != frame.x || y != frame.y)
+        window_resize_and_move(dialog, fit.given.width, fit.given.height, x, y);
+}
+
+static void before_shown(GtkWindow *dialog, Fit &fit)
+{
+    GtkWidget *window = GTK_WIDGET(dialog);
+    if (GTK_IS_DIALOG(dialog))
+        dialog_fit_buttons(GTK_DIALOG(dialog));
+    fit_titles(window, dialog);
+    if (GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog)) // the list of files scrolls by itself
+        let_dialog_scroll(dialog);
+    gtk_window_get_size(dialog, &fit.wanted.width, &fit.wanted.height);
+    fit.needed = height_needed(window, fit.wanted.width);
+    fit.wanted.height = std::max(fit.wanted.height, fit.needed);
+    make_fit(dialog, fit);
+}
+
+// A message may have come, a choice brought more fields, an on-screen keyboard taken room.
+static void fit_again(GtkWindow *dialog, Fit &fit)
+{
+    GtkWidget *window = GTK_WIDGET(dialog);
+    if (!gtk_widget_get_mapped(window) || dialog_is_rolled_up(window))
         return;
-    fit->wanted.height = height + hidden;
-    fit->given.height = height;
-    fit->room = {}; // it fits none now
-    dialogs_fit_again();
+    Size size;
+    gtk_window_get_size(dialog, &size.width, &size.height);
+    const int before = std::exchange(fit.needed, height_needed(window, size.width));
+    const GdkRectangle room = work_area_of(window);
+    const bool has_other_room = !gdk_rectangle_equal(&room, &fit.room);
+    if (fit.needed <= before && !has_other_room)
+        return;
+    if (gtk_window_get_resizable(dialog) && size.width != fit.given.width) // by somebody's hand
+        fit.wanted.width = size.width;
+    if (gtk_window_get_resizable(dialog) && size.height != fit.given.height)
+        fit.wanted.height = size.height;
+    if (fit.needed > before)
+        fit.wanted.height = std::max(fit.wanted.height, fit.needed);
+    if (has_other_room && GTK_IS_FILE_CHOOSER(dialog))
+        fit_chooser_to(window, room);
+    make_fit(dialog, fit);
 }
 
 void dialogs_fit_again()
@@ -344,14 +380,9 @@ void dialogs_fit_again()
     static constexpr auto fit_all = +[](void *) -> gboolean {
         waiting = 0;
         const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
-        for (const GList *link = windows.get(); link; link = link->next) {
-            auto *window = static_cast<GtkWidget *>(link->data);
-            const auto *fit = static_cast<Fit *>(g_object_get_data(G_OBJECT(window), fit_key));
-            if (!fit || !gtk_widget_get_mapped(window) || dialog_is_rolled_up(window))
-                continue;
-            if (const GdkRectangle room = work_area_of(window); !gdk_rectangle_equal(&room, &fit->room))
-                fit_again(GTK_WINDOW(window), Fit(*fit));
-        }
+        for (const GList *link = windows.get(); link; link = link->next)
+            if (Fit *fit = fit_of(link->data))
+                fit_again(GTK_WINDOW(link->data), *fit);
         return G_SOURCE_REMOVE;
     };
     waiting = g_timeout_add(ms, fit_all, nullptr);
@@ -365,11 +396,17 @@ static GdkFilterReturn root_changed(GdkXEvent *event, GdkEvent *, void *)
     return GDK_FILTER_CONTINUE;
 }
 
-static void follow_work_area()
+static void start_fitting()
 {
-    static bool is_following;
-    if (std::exchange(is_following, true))
+    static bool has_started;
+    if (std::exchange(has_started, true))
         return;
+    static constexpr auto show = +[](GtkWidget *window) {
+        if (Fit *fit = fit_of(window); fit && !gtk_widget_get_visible(window))
+            before_shown(GTK_WINDOW(window), *fit);
+        g_signal_chain_from_overridden_handler(window);
+    };
+    g_signal_override_class_handler("show", GTK_TYPE_WINDOW, G_CALLBACK(show));
     GdkWindow *root = gdk_get_default_root_window();
     gdk_window_set_events(root, GdkEventMask(gdk_window_get_events(root) | GDK_PROPERTY_CHANGE_MASK));
     gdk_window_add_filter(root, root_changed, nullptr);
@@ -378,45 +415,10 @@ static void follow_work_area()
 
 void dialog_fit_screen(GtkWindow *dialog)
 {
-    follow_work_area();
-    if (GTK_IS_DIALOG(dialog))
-        dialog_fit_buttons(GTK_DIALOG(dialog));
-    fit_titles(GTK_WIDGET(dialog), dialog);
-    GtkWidget *window = GTK_WIDGET(dialog);
-    constexpr int frame_width = 8, frame_height = 32; // of the window manager's
-    const GdkRectangle screen = work_area_of(window);
-    const Size room = {screen.width - frame_width, screen.height - frame_height};
-    int least_width, width, least_height;
-    const auto has_room = [&](int message_height) {
-        gtk_widget_get_preferred_width(window, &least_width, &width);
-        // Where texts wrap, it is the higher the narrower.
-        gtk_widget_get_preferred_height_for_width(window, std::min(width, room.width), &least_height, nullptr);
-        return least_width <= screen.width && least_height + message_height <= room.height;
-    };
-    // The list of files scrolls by itself, and start_toolkit has seen to the rest.
-    if (GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(MESSAGE_HEIGHT)) {
-        const bool shows_bar = !has_room(0);
-        const bool is_too_wide = least_width + (shows_bar ? bar_width() : 0) > screen.width;
-        Scrolling scrolling = {is_too_wide ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, shows_bar};
-        move_contents(dialog, [&](GtkWidget *area) {
-            gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
-            gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
-            if (!has_room(MESSAGE_HEIGHT))
-                let_scroll(GTK_BOX(area), scrolling);
-        });
-    }
-    GtkRequisition wanted;
-    gtk_widget_get_preferred_size(window, nullptr, &wanted);
-    const bool is_high = wanted.height > room.height, is_wide = wanted.width > room.width;
-    if (is_high || is_wide) {
-        gtk_window_set_resizable(dialog, true); // others have all the room that they would like
-        gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
-    }
-    if (gtk_widget_get_mapped(window))
+    if (fit_of(dialog))
         return;
-    if (!g_object_get_data(G_OBJECT(dialog), fit_key))
-        g_signal_connect(dialog, "map", G_CALLBACK(dialog_mapped), nullptr);
-    remember_fit(dialog, {screen,
-                          {wanted.width, wanted.height},
-                          {is_wide ? room.width : wanted.width, is_high ? room.height : wanted.height}});
+    start_fitting();
+    auto *fit = new Fit{};
+    g_object_set_data_full(G_OBJECT(dialog), fit_key, fit, [](gpointer fit) { delete static_cast<Fit *>(fit); });
+    g_signal_connect(dialog, "check-resize", G_CALLBACK(dialogs_fit_again), nullptr);
 }

@@ -243,7 +243,13 @@ TEST_F(Dialogs, KeepTheirButtonsAndTabsOnALowScreen)
     gtk_window_get_size(GTK_WINDOW(dialog), nullptr, &height);
     EXPECT_LT(height, screen.height);
     EXPECT_TRUE(gtk_widget_is_ancestor(tall, dialog));
-    EXPECT_FALSE(gtk_widget_get_ancestor(book, GTK_TYPE_SCROLLED_WINDOW));
+    run_until_quiet();
+    gtk_adjustment_set_value(gtk_scrolled_window_get_vadjustment(
+                                 GTK_SCROLLED_WINDOW(gtk_widget_get_ancestor(tall, GTK_TYPE_SCROLLED_WINDOW))),
+                             500);
+    int tabs;
+    gtk_widget_translate_coordinates(book, dialog, 0, 0, nullptr, &tabs);
+    EXPECT_GE(tabs, 0);
     EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(gtk_widget_get_parent(tall))), GTK_ORIENTATION_HORIZONTAL);
     gtk_widget_destroy(dialog);
 }
@@ -296,7 +302,7 @@ TEST_F(Dialogs, EndlessMessagesLeaveTheButtonsOnTheScreen)
     gdk_monitor_get_geometry(gdk_display_get_monitor(gdk_display_get_default(), 0), &screen);
     int height;
     gtk_window_get_size(GTK_WINDOW(dialog), nullptr, &height);
-    EXPECT_LT(height, screen.height);
+    EXPECT_LE(height, screen.height); // there are no frames here
     gtk_widget_destroy(dialog);
 }
 
