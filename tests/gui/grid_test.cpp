@@ -157,6 +157,16 @@ TEST(Grid, FrozenCellsStayWhileTheRestScrolls)
     sheet_set_zoom_factor(grid.book.sheet(), 2, false, true);
     EXPECT_EQ(scg_pane(grid.scg, 2)->top_left_px.col, 128);
     sv_freeze_panes(grid.view, nullptr, nullptr);
+
+    sheet_set_zoom_factor(grid.book.sheet(), 1, false, true);
+    grid.freeze("A3", "A4");
+    sv_go_to(grid.view, {{0, 1}, {1, 8}}); // before the frozen row: the frozen part then begins there
+    EXPECT_EQ(panes(), "30");
+    EXPECT_EQ(grid.first(3), "A2");
+    grid.freeze("A90", "A92");
+    sv_go_to(grid.view, {{1, 6}, {1, 6}}); // too far for that
+    EXPECT_EQ(panes(), "0");
+    EXPECT_LE(grid.main->top_left.row, 6);
 }
 
 // The headings stay in sight, so a filter is often chosen at the end of a long list.

@@ -203,6 +203,7 @@ void sv_go_to(SheetView *sv, const Range &range)
     sv_each_control(sv, sc_mode_edit);
     sv_selection_reset(sv);
     sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
+    sv_make_cell_visible(sv, start.col, start.row, false); // the cursor, which may stand before what is frozen
     sv_make_cell_visible(sv, end.col, end.row, false);
     // Its beginning is seen; of one that begins among frozen cells, which are always in view, that of the others.
     const CellPos &scrolls = sv->unfrozen_top_left;
