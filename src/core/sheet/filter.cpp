@@ -145,7 +145,9 @@ static int last_row_above_totals(const Sheet *sheet, const Range &table, int fir
     for (int row = last; row > first_end; --row) {
         bool is_entry = false, is_worked_out = false, sums_up = false;
         const Range above = {{table.start.col, first}, {table.end.col, row - 1}};
-        const auto reads_above = [&](const Range &read) { return range_overlap(&read, &above); };
+        const auto reads_above = [&](const Range &read) {
+            return range_overlap(&read, &above) && read.end.row < row; // "=SUM(C2:C9)" in D9 stands beside an entry
+        };
         const auto reads_column = [&](const Range &read) {
             return reads_above(read) && read.start.row <= first && read.end.row > first;
         };

@@ -229,6 +229,7 @@ TEST(Filter, GuessesTheTableAroundACell)
         {"a | b | c\nx | 1 | =B2\ny | 2 | =B3\nxy | | =sum(C2:C3)\nz | 3 | =B5\nz | | =sum(C5:C5)", "A1:C6"},
         {"a | b\nx | 1\ny | 2\nxy | =sum(B2:B3)\nz | 3\nall | =sum(B2:B5)-B4", "A1:B5"},
         {"a | b\nx | 1\ny | 2\nz | 3\nall | =B4+1", "A1:B5"},
+        {"a | b | c\nx | 1\ny | 2\nz | 3 | =sum(B2:B4)", "A1:C4"}, // a sum beside the latest row
         {"n | b\n1 | x\n=sum(A$2:A2)+1 | y\n=sum(A$2:A3)+1 | z\n=sum(A$2:A4)+1 | x", "A1:B5"},
         {"n | b\n1 | x\n=sum(A$2:A2)+1 | y\n=sum(A$2:A3)+1 | z\n=sum(A$2:A4)+1 | =sum(B2:B4)", "A1:B4"},
         {"in | out | rest\n9 | | =A2\n | 2 | =C2+A3-B3\n=sum(A2:A3) | =sum(B2:B3) | =C3\n5 | | =C4+A5-B5", "A1:C5"},
