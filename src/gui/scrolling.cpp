@@ -133,13 +133,13 @@ void scg_set_top_row(SheetControlGUI *scg, int row)
     qdl_canvas_set_top_row(scg->pane[0].gcanvas, row);
 }
 
-// What stands before the frozen cells can't be scrolled to. Whoever is led there sees the frozen part begin with it, or, where that
-// would take too much of the window, no frozen part any more.
-static void bring_into_reach(const SheetControlGUI *scg, int col, int row)
+// What stands before the frozen cells can't be scrolled to. When the cursor is led there, the frozen part begins with it, or, where
+// that would take too much of the window, ends. What is dragged or undone there changes no frozen part.
+static void bring_cursor_into_reach(const SheetControlGUI *scg)
 {
     SheetView *sv = scg->view;
     const CellPos frozen = sv->frozen_top_left, unfrozen = sv->unfrozen_top_left;
-    const CellPos first = {std::min(col, frozen.col), std::min(row, frozen.row)};
+    const CellPos first = {std::min(sv->edit_pos.col, frozen.col), std::min(sv->edit_pos.row, frozen.row)};
     if (first == frozen)
         return;
     GtkWidget *cells = GTK_WIDGET(scg->pane[0].gcanvas);
@@ -157,7 +157,8 @@ void scg_make_cell_visible(SheetControlGUI *scg, int col, int row, bool force_sc
         return;
     }
     scg->awaited.reset();
-    bring_into_reach(scg, col, row);
+    if (CellPos{col, row} == scg->view->edit_pos)
+        bring_cursor_into_reach(scg);
     const CellPos frozen = scg->view->frozen_top_left, unfrozen = scg->view->unfrozen_top_left;
     QdlCanvas *main = scg->pane[0].gcanvas, *cols = scg->pane[1].gcanvas, *corner = scg->pane[2].gcanvas,
               *rows = scg->pane[3].gcanvas; // null where nothing is frozen
@@ -171,12 +172,12 @@ void scg_make_cell_visible(SheetControlGUI *scg, int col, int row, bool force_sc
                 scg_set_top_row(scg, row);
         }
     } else if (in_cols) {
-        qdl_canvas_make_cell_visible(cols, col, row, force_scroll);
+        qdl_canvas_make_cell_visible(cols, std::max(col, frozen.col), row, force_scroll);
         qdl_canvas_set_origin(main, couple_panes ? unfrozen.col : main->top_left.col, cols->top_left.row, force_scroll);
         if (couple_panes && rows)
             qdl_canvas_set_left_col(rows, unfrozen.col);
     } else if (in_rows) {
-        qdl_canvas_make_cell_visible(rows, col, row, force_scroll);
+        qdl_canvas_make_cell_visible(rows, col, std::max(row, frozen.row), force_scroll);
         qdl_canvas_set_origin(main, rows->top_left.col, couple_panes ? unfrozen.row : main->top_left.row, force_scroll);
         if (couple_panes && cols)
             qdl_canvas_set_top_row(cols, unfrozen.row);

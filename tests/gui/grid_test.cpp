@@ -164,6 +164,8 @@ TEST(Grid, FrozenCellsStayWhileTheRestScrolls)
     EXPECT_EQ(panes(), "30");
     EXPECT_EQ(grid.first(3), "A2");
     grid.freeze("A90", "A92");
+    sv_make_cell_visible(grid.view, 1, 6, false); // what an undo changes there, without the cursor
+    EXPECT_EQ(panes(), "30");
     sv_go_to(grid.view, {{1, 6}, {1, 6}}); // too far for that
     EXPECT_EQ(panes(), "0");
     EXPECT_LE(grid.main->top_left.row, 6);
