@@ -56,19 +56,19 @@ Outcome CmdSort::undo(WorkbookControl *)
     return Outcome::DONE;
 }
 
-// Whether a single column is taken out of a table, whose rows would be torn apart. Those below its last text or number stay as
-// they are, since empty cells come last.
+// Whether columns are taken out of a table, whose rows would be torn apart. Empty rows at the end stay as they are.
 static bool tears_rows(const SortData &data)
 {
-    Range column = data.range;
-    while (column.end.row > column.start.row && sheet_is_cell_empty(data.sheet, column.end.col, column.end.row))
-        --column.end.row;
-    const auto holds_something = [&](int col) {
-        const Range beside = {{col, column.start.row}, {col, column.end.row}};
-        return col >= 0 && col < SHEET_MAX_COLS && !sheet_is_region_empty(data.sheet, &beside);
+    const auto holds_something = [&](int first_col, int last_col, int first_row, int last_row) {
+        const Range cells = {{first_col, first_row}, {last_col, last_row}};
+        return first_col >= 0 && last_col < SHEET_MAX_COLS && !sheet_is_region_empty(data.sheet, &cells);
     };
-    return data.top && range_width(&column) == 1 &&
-           (holds_something(column.start.col - 1) || holds_something(column.end.col + 1));
+    const auto [start, end] = data.range;
+    int last = end.row;
+    while (last > start.row && !holds_something(start.col, end.col, last, last))
+        --last;
+    return data.top && (holds_something(start.col - 1, start.col - 1, start.row, last) ||
+                        holds_something(end.col + 1, end.col + 1, start.row, last));
 }
 
 Outcome cmd_sort(WorkbookControl *wbc, SortData data)
