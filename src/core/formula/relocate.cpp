@@ -512,9 +512,9 @@ static void readers_leave(QdlDepContainer &deps, const QdlExprRewriteInfo &info)
     dependents_link(rewritten, &info);
 }
 
-uint64_t sheet_readers_leave(Sheet *sheet)
+uint64_t sheet_readers_leave(Sheet *sheet, uint64_t change)
 {
-    BrokenReferences broken = {.change = ++latest_change};
+    BrokenReferences broken = {.change = change ? change : ++latest_change};
     readers_leave(*sheet->deps, {.kind = QDL_EXPR_REWRITE_SHEET, .broken = &broken, .sheet = sheet});
     return broken.change;
 }

@@ -35,8 +35,9 @@ void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy);
 // Links and queues again those that aren't linked, but for the owners that `rwinfo`, which may be null, takes away.
 void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRewriteInfo *rwinfo);
 
-// References to a sheet that leaves its workbook break. The number under which they are repaired when it comes back.
-uint64_t sheet_readers_leave(Sheet *sheet);
+// References to a sheet that leaves its workbook break. The number under which they are repaired when it comes back: 0 takes a
+// new one. A sheet that leaves again does so under the same, which formulas that are kept for undo still know.
+uint64_t sheet_readers_leave(Sheet *sheet, uint64_t change = 0);
 void references_repair(uint64_t change, const Workbook *home); // that of the sheet
 void sheet_deps_destroy(Sheet *sheet);
 void workbook_deps_destroy(Workbook *wb);

@@ -53,7 +53,7 @@ static void return_to(const Sheet *sheet, const std::vector<Place> &places)
 
 class KeptSheets::Away {
 public:
-    explicit Away(Sheet *sheet);
+    Away(Sheet *sheet, uint64_t &known_change); // 0 before it first goes
     ~Away();
     void bring_back();
     void repair_references(const Workbook *home) const { references_repair(change, home); }
@@ -77,13 +77,13 @@ private:
     KeptLinks links;                       // of them
 };
 
-KeptSheets::Away::Away(Sheet *sheet)
+KeptSheets::Away::Away(Sheet *sheet, uint64_t &known_change)
     : sheet(sheet), place(sheet->index_in_wb), panes(frozen_panes_save(sheet)), places(places_on(sheet)),
       stacking(sheet->sheet_objects)
 {
     const size_t filled = sheet->cells.filled_pages * COLROW_SEGMENT_SIZE; // which hold no cells
     size = sheet->cells.count - filled + sheet_style_get_list(sheet, nullptr).size();
-    change = sheet_readers_leave(sheet);
+    change = known_change = sheet_readers_leave(sheet, known_change);
     unsaved_deletion_note(sheet, change);
     workbook_sheet_leave(sheet, [this] { unlink(); });
     workbook_set_dirty(sheet->workbook, true);
@@ -164,7 +164,7 @@ void KeptSheets::take_away()
     std::erase_if(going, [](const Sheet *sheet) { return !IS_SHEET(sheet); });
     std::ranges::sort(going, std::greater(), [](const Sheet *sheet) { return sheet->index_in_wb; });
     for (Sheet *sheet : going)
-        away.push_back(std::make_unique<Away>(sheet));
+        away.push_back(std::make_unique<Away>(sheet, changes[sheet]));
 }
 
 bool KeptSheets::bring_back()

@@ -15,6 +15,7 @@
 #include "core/sheet/sheet.h"
 
 #include <memory>
+#include <unordered_map>
 
 constexpr guint32 SHEET_AWAY = SHEET_SIGNATURE + 1;
 inline bool sheet_is_away(const Sheet *sheet) // and may come back
@@ -36,5 +37,6 @@ public:
 private:
     class Away;
     std::vector<Sheet *> sheets;
-    std::vector<std::unique_ptr<Away>> away; // the last comes back first
+    std::unordered_map<const Sheet *, uint64_t> changes; // under which references to each are given back, every time
+    std::vector<std::unique_ptr<Away>> away;             // the last comes back first
 };

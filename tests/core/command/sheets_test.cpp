@@ -112,6 +112,19 @@ TEST(ReorganizeSheets, BringsBackSheetsThatReferToEachOther)
     EXPECT_TRUE(book.wb->undo_commands.empty());
 }
 
+TEST(ReorganizeSheets, GivesBackEachTimeWhatWasOverwrittenMeanwhile)
+{
+    TestBook book("[A]\n5\n[B]\n=A!A1*2");
+    SheetReorganisation change;
+    change.sheets.push_back({.place = 0, .is_deleted = true});
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    book.type("B!A1", "7");
+    for (const bool is_undo : {true, false, true})
+        for (int i = 0; i < 2; ++i)
+            (is_undo ? command_undo : command_redo)(book.wbc);
+    EXPECT_EQ(book.value("B!A1"), "10");
+}
+
 TEST(ReorganizeSheets, GivesBackNamesThatAreUsedOnOtherSheets)
 {
     TestBook book("[A]\n5\n[B]");
