@@ -85,6 +85,9 @@ KeptSheets::Away::Away(Sheet *sheet, uint64_t &known_change)
     size = sheet->cells.count - filled + sheet_style_get_list(sheet, nullptr).size();
     change = known_change = sheet_readers_leave(sheet, known_change);
     unsaved_deletion_note(sheet, change);
+    for (Dependent *dep : sheet_dependents(sheet)) // before those that span sheets are unlinked
+        if (dependent_is_cell(dep))
+            links.add(reinterpret_cast<Cell *>(dep));
     workbook_sheet_leave(sheet, [this] { unlink(); });
     workbook_set_dirty(sheet->workbook, true);
 }
@@ -102,7 +105,6 @@ void KeptSheets::Away::unlink()
             (void)sheet_object_clear_sheet(so);
         }
     for (Dependent *dep : sheet_dependents(sheet)) {
-        links.add(reinterpret_cast<Cell *>(dep));
         dependent_unlink(dep);
         formulas.push_back(dep);
     }

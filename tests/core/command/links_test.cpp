@@ -552,20 +552,29 @@ TEST(Links, ToCellsThatWereOverwrittenStayBrokenInACopyThatComesBack)
 
 TEST(Links, SumTheSheetsThatLieBetweenByNow)
 {
-    TestBook months("[Jan]\n1\n[Feb]\n2\n[Mar]\n3"), year;
+    TestBook months("[Jan]\n1\n[Feb]\n2\n[Mar]\n3"), year("[Sum]\n[Notes]");
     year.type("A1", ("=SUM(" + link_to(months, "Jan:Mar!A1") + ")").c_str());
     (void)cmd_clone_sheet(months.wbc, months.sheet("Feb"));
     EXPECT_EQ(year.value("A1"), "8");
     command_undo(months.wbc);
     EXPECT_EQ(year.value("A1"), "6");
-    for (const int sheet : {1, 2}) { // between the others, and at the end
+    const auto remove = [](const TestBook &book, int sheet) {
         SheetReorganisation change;
         change.sheets.push_back({.place = sheet, .is_deleted = true});
-        (void)cmd_reorganize_sheets(months.wbc, std::move(change));
+        (void)cmd_reorganize_sheets(book.wbc, std::move(change));
+    };
+    for (const int sheet : {1, 2}) { // between the others, and at the end
+        remove(months, sheet);
         EXPECT_EQ(year.value("A1"), sheet == 1 ? "4" : "3");
         command_undo(months.wbc);
         EXPECT_EQ(year.value("A1"), "6");
     }
+    remove(year, 0); // the formula is away, too
+    remove(months, 0);
+    command_undo(year.wbc);
+    EXPECT_EQ(year.value("A1"), "5");
+    command_undo(months.wbc);
+    EXPECT_EQ(year.value("A1"), "6");
 }
 
 TEST(Links, FollowTheirCellsInTheClipboard)
