@@ -45,6 +45,7 @@ Outcome CmdFilterRows::redo(WorkbookControl *)
         rows_set_filtered(sheet, rows.first, rows.last, true, false);
     had_filtered_rows = std::exchange(sheet->has_filtered_rows, true);
     filtered_rows_changed();
+    sheet_show_filtered(sheet);
     return Outcome::DONE;
 }
 
@@ -69,8 +70,5 @@ Outcome cmd_filter_rows(WorkbookControl *wbc, Sheet *sheet, int first, int last,
         else
             cmd->shown.push_back({row, row});
     cmd->descriptor = _("Filter rows");
-    const Outcome outcome = command_push_undo(wbc, std::move(cmd));
-    if (!refused(outcome))
-        sheet_show_filtered(sheet);
-    return outcome;
+    return command_push_undo(wbc, std::move(cmd));
 }
