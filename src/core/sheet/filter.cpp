@@ -361,20 +361,33 @@ static Ref<QdlFilterField> add_field(QdlFilter *filter, int col)
 
 // ---- Filters
 
+static int next_occupied_row(const QdlFilter *filter, int row)
+{
+    const Range below = {{filter->r.start.col, row}, {filter->r.end.col, SHEET_MAX_ROWS - 1}};
+    int found = SHEET_MAX_ROWS;
+    if (row < SHEET_MAX_ROWS)
+        sheet_has_cell(filter->sheet, below, [&](const Cell *cell) {
+            if (is_occupied(cell))
+                found = cell->pos.row;
+            return is_occupied(cell);
+        });
+    return found;
+}
+
 static void find_next_below(QdlFilter *filter)
 {
-    const Range below = {{filter->r.start.col, filter->r.end.row + 1}, {filter->r.end.col, SHEET_MAX_ROWS - 1}};
-    filter->next_below = SHEET_MAX_ROWS;
-    sheet_has_cell(filter->sheet, below, [&](const Cell *cell) {
-        if (is_occupied(cell))
-            filter->next_below = cell->pos.row;
-        return is_occupied(cell);
-    });
+    filter->next_below = next_occupied_row(filter, filter->r.end.row + 1);
 }
 
 void sheet_filters_find_next_below(const Sheet *sheet)
 {
     std::ranges::for_each(sheet->filters, find_next_below);
+}
+
+void sheet_filters_look_below(const Sheet *sheet)
+{
+    for (QdlFilter *filter : sheet->filters)
+        filter->next_below = next_occupied_row(filter, filter->next_below);
 }
 
 QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)

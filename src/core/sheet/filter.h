@@ -83,11 +83,12 @@ const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsi
 Range qdl_filter_table(const QdlFilter *filter, bool with_totals = false);
 // Null: none any more. Without `apply` the rows stay as they are, for a file that knows which are hidden.
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
-void sheet_show_filtered(
-    Sheet *sheet); // brings all up to date, and into sight: the rows left may all lie above the page
+// Brings all up to date, and into sight: the rows left may all lie above the page.
+void sheet_show_filtered(Sheet *sheet);
 void sheet_filters_find_next_below(const Sheet *sheet); // when the cells of a file come after its filters
-bool sheet_is_filtered(const Sheet *sheet);             // a condition is in force, or an advanced filter
-void sheet_filters_apply(Sheet *sheet);                 // once more: the cells have changed
+void sheet_filters_look_below(const Sheet *sheet); // what stood there may be gone, and the table goes on to the next
+bool sheet_is_filtered(const Sheet *sheet);        // a condition is in force, or an advanced filter
+void sheet_filters_apply(Sheet *sheet);            // once more: the cells have changed
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
 // What inserting or deleting columns or rows is going to take from a filter: its end, some of its range, or a condition. The

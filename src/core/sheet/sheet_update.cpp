@@ -2,6 +2,7 @@
 
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/autofit.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
@@ -215,6 +216,7 @@ void sheet_update_only_grid(Sheet *sheet)
     }
     if (std::exchange(pending.resize_scrollbar, false))
         sheet_scrollbar_config(sheet);
+    sheet_filters_look_below(sheet);
     if (std::exchange(pending.filters_changed, false)) {
         sheet_leave_hidden_cells(sheet);
         each_control(sheet, [](SheetControl *sc) {

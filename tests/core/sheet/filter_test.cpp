@@ -479,6 +479,23 @@ TEST(Filter, TakesInRowsThatAreAddedBelow)
     }
 }
 
+TEST(Filter, GoesOnWhereSomethingBelowItWas)
+{
+    const std::function<void(TestBook &)> ways[] = {
+        [](TestBook &book) { book.type("A5", ""); },
+        [](TestBook &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 4, 1); },
+    };
+    for (const auto &remove : ways) {
+        TestBook book("Item\npear\nfig\n\nchecked");
+        QdlFilter *filter = filter_over(book.sheet(), "A1:A3");
+        remove(book);
+        for (const char *place : {"A4", "A5", "A6"})
+            book.type(place, "fig");
+        qdl_filter_set_condition(filter, 0, text_is("pear"), true);
+        EXPECT_EQ(shown(book.sheet(), 7), "1 2 7");
+    }
+}
+
 TEST(Filter, JudgesWhatUndoAndRedoBringBack)
 {
     const std::pair<const char *, void (*)(TestBook & book)> cases[] = {
