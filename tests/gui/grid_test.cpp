@@ -5,6 +5,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/select_range.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
@@ -166,6 +167,9 @@ TEST(Grid, FrozenCellsStayWhileTheRestScrolls)
     grid.freeze("A90", "A92");
     sv_make_cell_visible(grid.view, 1, 6, false); // what an undo changes there, without the cursor
     EXPECT_EQ(panes(), "30");
+    select_range(grid.wbcg, grid.book.sheet(), colrow_range(true, 1, 1)); // after a column was pasted there
+    EXPECT_EQ(panes(), "30");
+    EXPECT_EQ(grid.view->edit_pos, (CellPos{1, 89}));
     sv_go_to(grid.view, {{1, 6}, {1, 6}}); // too far for that
     EXPECT_EQ(panes(), "0");
     EXPECT_LE(grid.main->top_left.row, 6);
