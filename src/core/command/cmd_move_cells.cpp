@@ -132,7 +132,9 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
                 info.target_sheet, emptied->start.col, emptied->start.row, emptied->end.col, emptied->end.row,
                 CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
                 QDL_CMD_CONTEXT(wbc));
+        const RangeSizes brought = shift ? RangeSizes() : range_sizes_to_bring(info.origin_sheet, info.origin);
         sheet_move_range(&info, shift ? &*shift : nullptr, &references, QDL_CMD_CONTEXT(wbc));
+        range_sizes_bring(info.target_sheet, brought, destination.start);
         dependents_unrelocate(std::move(broken_by_undo));
         origin_objects.after = object_places(info.origin_sheet);
         target_objects.after = object_places(info.target_sheet);

@@ -58,7 +58,8 @@ bool cellregion_has_cells(const CellRegion *cr)
 size_t cellregion_weight(const CellRegion *cr)
 {
     return cr->content.size() + cr->filled.size() + cr->styles.size() + cr->partial_styles.size() + cr->merged.size() +
-           cr->objects.size() + cr->sizes.cols.states.size() + cr->sizes.rows.states.size();
+           cr->objects.size() + cr->sizes.cols.states.size() + cr->sizes.rows.states.size() +
+           cr->brought_sizes.cols.states.size() + cr->brought_sizes.rows.states.size();
 }
 
 CellPos cellregion_meant_size(const CellRegion *cr)
@@ -231,6 +232,9 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     if (rows.empty()) // somebody went there by its name
         rows = {{range->start.row, range->end.row}};
     CellRegion *cr = copy_cells(sheet, range, rows, DEPENDENT_COPIED_CELL);
+    cr->brought_sizes = range_sizes_to_bring(sheet, *range);
+    if (!cr->origin_rows.empty()) // the others have closed up
+        cr->brought_sizes.rows = {};
     for (const CellCopy &copy : cr->content)
         keep_look(copy.cell.get(), sheet);
     // Of a column below a merged title the title is no part.
@@ -273,6 +277,7 @@ static OwnedRegion with_cells(const CellRegion *cr, Function &&cell)
     kept->rows = cr->rows;
     kept->merged = cr->merged;
     kept->object_edges = cr->object_edges;
+    kept->brought_sizes = cr->brought_sizes;
     kept->not_as_content = cr->not_as_content;
     for (const CellCopy &copy : cr->content)
         kept->content.emplace_back(copy.col_offset, copy.row_offset, copy.cell ? cell(copy) : nullptr, copy.text);

@@ -50,6 +50,7 @@ struct CellRegion {
     std::vector<std::array<double, 4>> object_edges;
     bool not_as_content = false; // an array formula was cut: only values and links can be pasted
     RangeSizes sizes;            // only of what was saved for undo
+    RangeSizes brought_sizes;    // of whole columns and rows that were copied
 };
 
 bool cellregion_has_cells(const CellRegion *cr);

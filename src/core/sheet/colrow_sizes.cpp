@@ -54,3 +54,33 @@ void range_sizes_restore(Sheet *sheet, const RangeSizes &saved)
     colrow_sizes_restore(sheet, saved.cols);
     colrow_sizes_restore(sheet, saved.rows);
 }
+
+RangeSizes range_sizes_to_bring(const Sheet *sheet, const Range &range)
+{
+    RangeSizes sizes;
+    if (range.start.row == 0 && range.end.row == SHEET_MAX_ROWS - 1)
+        sizes.cols = colrow_sizes_save(sheet, true, range.start.col, range.end.col);
+    if (range.start.col == 0 && range.end.col == SHEET_MAX_COLS - 1)
+        sizes.rows = colrow_sizes_save(sheet, false, range.start.row, range.end.row);
+    return sizes;
+}
+
+static void bring(Sheet *sheet, const ColRowStateList &states, bool is_cols, int to)
+{
+    const auto set_size = is_cols ? sheet_col_set_size_pts : sheet_row_set_size_pts;
+    for (const ColRowStateRun &run : states) {
+        const int end = std::min(to + run.length, colrow_count(is_cols));
+        for (; !run.is_default && to < end; ++to) {
+            const ColRowInfo *there = sheet_colrow_get_info(sheet, to, is_cols);
+            if (run.hard_size || (!there->hard_size && there->size_pts < run.size_pts))
+                set_size(sheet, to, double(run.size_pts), run.hard_size);
+        }
+        to = end;
+    }
+}
+
+void range_sizes_bring(Sheet *sheet, const RangeSizes &brought, const CellPos &to)
+{
+    bring(sheet, brought.cols.states, true, to.col);
+    bring(sheet, brought.rows.states, false, to.row);
+}

@@ -21,3 +21,8 @@ struct RangeSizes {
 
 RangeSizes range_sizes_save(const Sheet *sheet, const Range &range);
 void range_sizes_restore(Sheet *sheet, const RangeSizes &saved);
+
+// Whole columns and rows bring their sizes along when they are copied or moved; of other ranges these are none. What a person has
+// sized comes as it is. What was fitted only makes room where nobody has set a size.
+RangeSizes range_sizes_to_bring(const Sheet *sheet, const Range &range);
+void range_sizes_bring(Sheet *sheet, const RangeSizes &brought, const CellPos &to);

@@ -604,6 +604,21 @@ static void paste_tiles(const Paste &paste)
         }
 }
 
+// For every tile of whole columns and rows.
+static void bring_sizes(const Paste &paste)
+{
+    const auto &[cols, rows] = paste.region->brought_sizes;
+    if (!(paste.flags & PASTE_FORMATS) || paste.flags & (PASTE_TRANSPOSE | PASTE_RESTORE))
+        return;
+    const auto &[start, end] = paste.target;
+    if (start.row == 0)
+        for (int col = start.col; col <= end.col; col += paste.cols)
+            range_sizes_bring(paste.sheet, {cols, {}}, {col, 0});
+    if (start.col == 0 && paste.are_together(0, int(paste.places.size()) - 1))
+        for (int row = start.row; row <= end.row; row += paste.rows)
+            range_sizes_bring(paste.sheet, {{}, rows}, {0, row});
+}
+
 static void finish(const PasteTarget *pt)
 {
     if (pt->paste_flags & PASTE_ANY_CONTENT) {
@@ -656,6 +671,7 @@ Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt,
         return Outcome::REFUSED;
     clear_target(paste, clear_merges);
     paste_tiles(paste);
+    bring_sizes(paste);
     finish(pt);
     return Outcome::DONE;
 }

@@ -430,6 +430,50 @@ TEST(Columns, GetRoomForNumbersThatArrive)
     }
 }
 
+// A person's sizes come along, and fitted ones make room. What a person has sized where they arrive gives way to the former alone.
+TEST(Columns, BringTheirWidthsWhenTheyArriveWhole)
+{
+    const Range a_c = {{0, 0}, {2, SHEET_MAX_ROWS - 1}}, few = {{0, 0}, {2, 3}},
+                rows = {{0, 0}, {SHEET_MAX_COLS - 1, 1}};
+    const Range e1 = {{4, 0}, {4, 0}}, e_j = {{4, 0}, {9, SHEET_MAX_ROWS - 1}}, a5 = {{0, 4}, {0, 4}};
+    const struct {
+        const char *what;
+        bool is_cut;
+        Range from, to;
+        PasteFlags flags;
+        std::vector<int> widths; // from E on
+        int height;              // of row 5
+    } cases[] = {
+        {"copy", false, a_c, e1, PASTE_ALL, {150, 90, 40, 64, 64, 64}, 17},
+        {"move", true, a_c, e1, PASTE_ALL, {150, 90, 40, 64, 64, 64}, 17},
+        {"tiles", false, a_c, e_j, PASTE_ALL, {150, 90, 40, 150, 90, 64}, 17},
+        {"values", false, a_c, e1, PASTE_AS_VALUE, {64, 64, 40, 64, 64, 64}, 17},
+        {"a part", false, few, e1, PASTE_ALL, {64, 64, 40, 64, 64, 64}, 17},
+        {"rows", false, rows, a5, PASTE_ALL, {64, 64, 40, 64, 64, 64}, 50},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        TestBook book("a | b | c");
+        Sheet *sheet = book.sheet();
+        sheet_col_set_default_size_pixels(sheet, 64);
+        sheet_row_set_default_size_pixels(sheet, 17);
+        sheet_col_set_size_pixels(sheet, 0, 150, true);
+        sheet_col_set_size_pixels(sheet, 1, 90, false);
+        sheet_col_set_size_pixels(sheet, 6, 40, true);
+        sheet_row_set_size_pixels(sheet, 0, 50, true);
+        const std::string before = snapshot(book.wb);
+        EXPECT_EQ(paste(book, c.is_cut, c.from, c.to, c.flags), "");
+        const std::string after = snapshot(book.wb);
+        for (int i = 0; i < 6; ++i)
+            EXPECT_EQ(sheet_col_get_info(sheet, 4 + i)->size_pixels, c.widths[size_t(i)]) << i;
+        EXPECT_EQ(sheet_row_get_info(sheet, 4)->size_pixels, c.height);
+        command_undo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), before);
+        command_redo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), after);
+    }
+}
+
 // Each direction fills what the base leaves free, and selects the base again when it is undone.
 TEST(Filling, GoesInFourDirections)
 {
