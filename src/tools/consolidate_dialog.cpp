@@ -143,8 +143,7 @@ void ConsolidateDialog::labels_changed()
     if (gtk_widget_get_sensitive(widget("labels_copy")) == int(has_labels))
         return;
     gtk_widget_set_sensitive(widget("labels_copy"), has_labels);
-    if (!has_labels)
-        set_active("labels_copy", false);
+    set_active("labels_copy", has_labels); // figures without their names would say nothing
     // Rows that belong to a label are found once; after sorting, other ones stand where a formula looks.
     qdl_dao_set_put(gdao, true, !has_labels);
 }

@@ -148,5 +148,9 @@ TEST_F(DialogTest, RangesToConsolidateAreListed)
     EXPECT_EQ(window.book.value("Data Consolidation (1)!A2"), "20");
     dialog.press("clear");
     EXPECT_FALSE(dialog.is_sensitive("ok_button"));
+    edit("0", "A1:B2");
+    dialog.choose("labels_col");
+    dialog.press("apply_button");
+    EXPECT_EQ(window.book.value("Data Consolidation (2)!B2"), "6"); // beside its label
     g_list_free(renderers);
 }
