@@ -84,6 +84,7 @@ struct FilterDialog : WindowDialog {
     void accept_expression();
     void accept_count();
     void unit_changed();
+    void first_comparison_changed();
 
     void apply(OwnedFilterCondition condition);
     int chosen(const char *id) const { return gtk_combo_box_get_active(GTK_COMBO_BOX(widget(id))); }
@@ -120,6 +121,15 @@ void FilterDialog::accept_expression()
                                               second.value.release()));
 }
 
+// No cell equals two values: a second one is wanted beside the first. Any other second condition narrows; a text can contain two
+// others.
+void FilterDialog::first_comparison_changed()
+{
+    const bool is_equal = chosen("op0") == filter_comparison_choice(FILTER_OP_EQUAL, nullptr);
+    if (chosen("op1") <= 0)
+        set_active(is_equal ? "or_button" : "and_button", true);
+}
+
 void FilterDialog::accept_count()
 {
     apply(qdl_filter_condition_new_bucket(chosen("top_vs_bottom_option_menu") == 0,
@@ -143,8 +153,9 @@ static void show_expression(FilterDialog *dialog, const QdlFilterCondition *curr
             value_set_fmt(number.get(), dialog->format());
         return number_get_entered_text(number.get(), dialog->format(), dialog->dates());
     };
-    dialog->choose("op0", 0);
+    dialog->on<&FilterDialog::first_comparison_changed>(dialog->widget("op0"), "changed");
     dialog->choose("op1", 0);
+    dialog->choose("op0", 0);
     if (current && (current->op[0] & FILTER_OP_TYPE_MASK) == 0) {
         static constexpr const char *ids[2][2] = {{"op0", "value0"}, {"op1", "value1"}};
         for (int i = 0; i < 2 && current->op[i] != FILTER_OP_NONE; ++i) {
@@ -152,11 +163,8 @@ static void show_expression(FilterDialog *dialog, const QdlFilterCondition *curr
             if (const Value *value = current->value[i].get())
                 gtk_entry_set_text(GTK_ENTRY(dialog->widget(ids[i][1])), entered(value).c_str());
         }
-        // No cell equals two values: a second one is wanted beside the first. Any other second condition narrows; a text can
-        // contain two others.
-        const bool is_equal = dialog->chosen("op0") == filter_comparison_choice(FILTER_OP_EQUAL, nullptr);
-        const bool is_and = current->op[1] == FILTER_OP_NONE ? !is_equal : current->is_and;
-        dialog->set_active(is_and ? "and_button" : "or_button", true);
+        if (current->op[1] != FILTER_OP_NONE)
+            dialog->set_active(current->is_and ? "and_button" : "or_button", true);
     }
     dialog->clicked<&FilterDialog::accept_expression>("ok_button");
 }

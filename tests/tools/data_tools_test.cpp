@@ -162,6 +162,11 @@ TEST_F(DialogTest, ASecondConditionJoinsTheFirstAsItCanHold)
         EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog[joined]))) << joined;
         dialog.press("ok_button");
     }
+    qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(5)), true);
+    dialog_auto_filter(window.wbcg, filter, 0, true, qdl_filter_get_condition(filter, 0));
+    const OpenDialog dialog(window, "autofilter");
+    gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["op0"]), 4); // at least 5, after all
+    EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog["and_button"])));
 }
 
 TEST_F(DialogTest, AFilterOfTheLargestBeginsWithTheirNumber)
