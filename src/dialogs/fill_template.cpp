@@ -31,6 +31,7 @@ struct TemplateDialog : WindowDialog {
     void add();
     void change();
     void remove();
+    void take_typed();
     void make_sheets();
 
     GtkTreeSelection *selection() const { return gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("pairs"))); }
@@ -96,9 +97,29 @@ void TemplateDialog::change()
 void TemplateDialog::remove()
 {
     GtkTreeIter pair;
-    if (gtk_tree_selection_get_selected(selection(), nullptr, &pair))
+    if (gtk_tree_selection_get_selected(selection(), nullptr, &pair)) {
+        qdl_expr_entry_load_from_text(data, ""); // else the pair would count as typed
+        qdl_expr_entry_load_from_text(field, "");
         gtk_list_store_remove(pairs, &pair);
+    }
     update_buttons();
+}
+
+// A pair that was typed and not added counts, too. For a field that is listed already, it says what else to fill it with.
+void TemplateDialog::take_typed()
+{
+    if (!is_range(data) || !is_range(field))
+        return;
+    const auto typed = qdl_expr_entry_global_range_name(field, sheet);
+    GtkTreeIter pair;
+    for (bool more = gtk_tree_model_get_iter_first(GTK_TREE_MODEL(pairs), &pair); more;
+         more = gtk_tree_model_iter_next(GTK_TREE_MODEL(pairs), &pair)) {
+        char *listed;
+        gtk_tree_model_get(GTK_TREE_MODEL(pairs), &pair, FIELD, &listed, -1);
+        if (typed == OwnedText(listed).get())
+            return fill(&pair);
+    }
+    add();
 }
 
 // A sheet may have been renamed since the pair was written: then its row and what is wrong are shown.
@@ -132,6 +153,7 @@ void TemplateDialog::make_sheets()
 {
     OwnedValue zone_range(qdl_expr_entry_parse_as_value(zone, sheet));
     g_return_if_fail(zone_range != nullptr);
+    take_typed();
     std::vector<OwnedValue> data_ranges, field_ranges;
     int outside = 0, shortest = SHEET_MAX_ROWS, longest = 0;
     GtkTreeIter pair;

@@ -16,10 +16,14 @@ struct OpenTemplate : OpenDialog {
     {
         return QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID((*this)[grid]), column, row));
     }
-    void add(const char *data, const char *field) const
+    void type(const char *data, const char *field) const
     {
         qdl_expr_entry_load_from_text(entry("pair_table", 0, 1), data);
         qdl_expr_entry_load_from_text(entry("pair_table", 1, 1), field);
+    }
+    void add(const char *data, const char *field) const
+    {
+        type(data, field);
         press("add_button");
     }
 };
@@ -45,8 +49,7 @@ TEST_F(DialogTest, ATemplateIsFilledFromEachRowOfData)
 
     dialog.press("merge_button");
     EXPECT_EQ(window.book.wb->sheets.size(), 1u);
-    qdl_expr_entry_load_from_text(dialog.entry("pair_table", 0, 1), "D1:D2");
-    qdl_expr_entry_load_from_text(dialog.entry("pair_table", 1, 1), "B1");
+    dialog.type("D1:D2", "B1");
     dialog.press("change_button");
     dialog.press("merge_button");
     ASSERT_EQ(window.book.wb->sheets.size(), 3u);
@@ -72,4 +75,30 @@ TEST_F(DialogTest, FillingATemplateAsksBeforeItTrimsTheData)
     answer_next(GTK_RESPONSE_YES);
     dialog.press("merge_button");
     EXPECT_EQ(window.book.wb->sheets.size(), 3u);
+}
+
+TEST_F(DialogTest, ATemplateTakesThePairThatIsTypedLast)
+{
+    const struct {
+        const char *data, *field, *first_letter;
+    } cases[] = {
+        {"D1:D2", "B1", "AnnRome"}, // which nobody has added
+        {"D1:D2", "B2", "youAnn"},  // in place of the towns
+        {"D1:D2", "", "youRome"},   // not yet a pair
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.first_letter);
+        RealWindow window(letter);
+        dialog_merge(window.wbcg);
+        const OpenTemplate dialog(window);
+        qdl_expr_entry_load_from_text(dialog.entry("main_table", 1, 0), "A1:B2");
+        dialog.add("E1:E2", "B2");
+        dialog.add("E1:E2", "A1");
+        dialog.press("remove_button"); // that one is gone for good
+        dialog.type(c.data, c.field);
+        dialog.press("merge_button");
+        ASSERT_EQ(window.book.wb->sheets.size(), 3u);
+        EXPECT_EQ(window.book.value("Sheet2!B1") + window.book.value("Sheet2!B2"), c.first_letter);
+        EXPECT_EQ(window.book.value("Sheet2!A1"), "Dear");
+    }
 }
