@@ -68,12 +68,18 @@ void validation_rebuild(CellFormatState *state)
             validation_has_operator(type) ? ValidationOp(chosen(state, "validation_operator")) : VALIDATION_OP_NONE;
         const bool has_second = op == VALIDATION_OP_BETWEEN || op == VALIDATION_OP_NOT_BETWEEN;
         ParsePos pp;
-        parse_pos_init_sheet(&pp, state->sheet);
+        parse_pos_init_editpos(&pp, state->sv);
         const auto parse = [&](QdlExprEntry *entry) {
-            if (QdlExpr *limit = validation_limit_typed(type, qdl_expr_entry_get_text(entry), &pp))
+            const char *text = qdl_expr_entry_get_text(entry);
+            if (QdlExpr *limit = validation_limit_typed(type, text, &pp))
                 return OwnedExpr(limit);
             ParseError error;
-            OwnedExpr expr(qdl_expr_entry_parse(entry, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
+            OwnedExpr expr;
+            if (type == VALIDATION_TYPE_IN_LIST) // the same one for all cells
+                expr.reset(qdl_expr_entry_parse(entry, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
+            else if (*text) // "C2" moves along, as in a formula: each departure has an arrival beside it
+                expr.reset(qdl_expr_parse_str(text + (*text == '='), &pp, QDL_EXPR_PARSE_DEFAULT,
+                                              qdl_expr_conventions_default, &error));
             // "Berlin" reads as a name that nobody has defined.
             const QdlNamedExpr *name = expr_name_lookup(&pp, qdl_expr_entry_get_text(entry));
             if (type == VALIDATION_TYPE_IN_LIST && name && expr_name_is_placeholder(name))

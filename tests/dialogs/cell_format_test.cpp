@@ -176,8 +176,19 @@ TEST_F(DialogTest, AListOfAllowedValuesIsTyped)
         EXPECT_EQ(mstyle_get_validation(style_at(window, 2, 4)), v) << no_cells;
     }
 
-    // A range without its end is no rule. Whoever wants to mend it is led there, and nothing is applied.
+    // A limit moves along with the cells, as in a formula.
     choose("validation_constraint_type", VALIDATION_TYPE_AS_INT);
+    choose("validation_operator", VALIDATION_OP_GT);
+    expression(0, "=B5+$A$1");
+    dialog.press("applybutton");
+    const CellPos below = {2, 5};
+    EXPECT_EQ(qdl_expr_as_string(mstyle_get_validation(style_at(window, 2, 4))->expr[0].get(),
+                                 parse_pos_init(&pp, nullptr, window.book.sheet(), below.col, below.row),
+                                 qdl_expr_conventions_default),
+              "B6+$A$1");
+
+    // A range without its end is no rule. Whoever wants to mend it is led there, and nothing is applied.
+    choose("validation_operator", VALIDATION_OP_BETWEEN);
     expression(0, "1");
     gtk_notebook_set_current_page(GTK_NOTEBOOK(dialog["notebook"]), PAGE_FONT);
     answer(GTK_RESPONSE_NO);
