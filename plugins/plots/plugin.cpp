@@ -1,10 +1,12 @@
 #include "charts/axis_scale.h"
+#include "charts/number_format.h"
 #include "core/plugin/module.h"
 #include "plots.h"
 
 #include <glib/gi18n-lib.h>
 #include <gtk/gtk.h>
 
+#include <algorithm>
 #include <cmath>
 
 namespace
@@ -34,7 +36,7 @@ OvDataVector *series_vector(const OvgSeries *series, int dim)
 std::span<const double> series_numbers(const OvgSeries *series, int dim)
 {
     OvDataVector *vec = series_vector(series, dim);
-    if (!vec)
+    if (!vec || object_is_a(vec, ov_data_vector_str_get_type()))
         return {};
     const int len = ov_data_vector_get_len(vec);
     const double *values = len > 0 ? ov_data_vector_get_values(vec) : nullptr;
@@ -61,8 +63,16 @@ void series_updated(OvgSeries *series, size_t points)
 
 void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int dim)
 {
-    if (const OvDataVector *vec = series_vector(series, dim); vec && !bounds->fmt)
-        bounds->fmt = ov_data_preferred_fmt(vec);
+    if (std::ranges::none_of(series_numbers(series, dim), [](double number) { return std::isfinite(number); }))
+        return;
+    OvFormat *wanted = ov_data_preferred_fmt(series_vector(series, dim));
+    const auto rank = [](const OvFormat *fmt) {
+        return !fmt ? 0 : fmt->family == FMT_PERCENTAGE ? 1 : style_format_is_general(fmt) ? 2 : 3;
+    };
+    if (!wanted)
+        wanted = ov_format_general();
+    if (rank(wanted) > rank(bounds->fmt))
+        bounds->fmt = wanted;
 }
 
 const OvgSeriesDimDesc labels_and_values[] = {{N_("Labels"), OVG_DIM_OPTIONAL, true, OVG_DIM_LABEL},

@@ -73,6 +73,7 @@ struct ValidationPage {
     QdlExprEntry *wrong = nullptr;             // the one that is no expression: there is no rule then
     std::string reason;                        // why not
     ValidationType type = VALIDATION_TYPE_ANY; // that was chosen last
+    ParsePos cursor = {};                      // from where the expressions are seen
     bool has_unsaved_edits = false;            // an expression was edited since `result` was brought up to date
 };
 

@@ -67,8 +67,7 @@ void validation_rebuild(CellFormatState *state)
         const ValidationOp op =
             validation_has_operator(type) ? ValidationOp(chosen(state, "validation_operator")) : VALIDATION_OP_NONE;
         const bool has_second = op == VALIDATION_OP_BETWEEN || op == VALIDATION_OP_NOT_BETWEEN;
-        ParsePos pp;
-        parse_pos_init_editpos(&pp, state->sv);
+        const ParsePos &pp = page.cursor;
         const auto parse = [&](QdlExprEntry *entry) {
             const char *text = qdl_expr_entry_get_text(entry);
             if (QdlExpr *limit = validation_limit_typed(type, text, &pp))
@@ -207,8 +206,7 @@ static void show_validation(CellFormatState *state, const Validation *v)
         quadrel_textview_set_text(message_view(state), v->msg.c_str());
     state->set_active("validation_ignore_blank", v->allow_blank);
     state->set_active("validation_in_dropdown", v->use_dropdown);
-    ParsePos pp;
-    parse_pos_init_editpos(&pp, state->sv);
+    const ParsePos &pp = state->validation.cursor;
     for (size_t i = 0; i < 2; ++i) {
         const QdlExpr *expr = v->expr[i].get();
         if (expr && qdl_expr_get_constant(expr))
@@ -222,6 +220,7 @@ static void show_validation(CellFormatState *state, const Validation *v)
 void fmt_dialog_init_validation_page(CellFormatState *state)
 {
     g_return_if_fail(state != nullptr);
+    parse_pos_init_editpos(&state->validation.cursor, state->sv);
     fill_actions(GTK_COMBO_BOX(state->widget("validation_error_action")));
     for (const char *id : {"validation_constraint_type", "validation_operator"})
         gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget(id)), 0);

@@ -301,7 +301,7 @@ static OvFormat *preferred_fmt(const OvData *data)
     if (!cells.dep.expression || !IS_SHEET(cells.dep.sheet))
         return nullptr;
     const EvalPos pos = place_of(cells);
-    cells.suggested = CountedFormat(auto_style_format_suggest(cells.dep.expression, &pos));
+    CountedFormat suggested(auto_style_format_suggest(cells.dep.expression, &pos));
     const QdlExpr *expr = cells.dep.expression;
     if (expr->oper == QDL_EXPR_OP_CONSTANT &&
         expr->constant->type == VALUE_ARRAY) { // days and shares, as they were typed
@@ -310,8 +310,9 @@ static OvFormat *preferred_fmt(const OvData *data)
                                   ? format_match_number(value_peek_string(first), nullptr, date_conv_of(cells))
                                   : nullptr);
         if (read && read->fmt)
-            cells.suggested = CountedFormat(style_format_ref(read->fmt));
+            suggested = CountedFormat(style_format_ref(read->fmt));
     }
+    cells.suggested = std::move(suggested); // series that share their places ask again: the same format stays
     return cells.suggested.get();
 }
 

@@ -35,6 +35,8 @@ struct Rule {
 // The first that fits holds. Where none does, a plain number leaves it to the other operand, and else the left one decides.
 constexpr Rule rules[] = {
     {ALIKE, TIMES, only(DURATION), DURATION}, // the largest of 9:30 and 28:15 isn't 4:15
+    {ALIKE, PERCENTAGES, AMOUNTS, AMOUNT},    // a selected row with a share and a price
+    {TOTAL, PERCENTAGES, AMOUNTS, AMOUNT},
     {TOTAL, NUMBERS | TIMES, TIMES, DURATION},
     {TOTAL, NUMBERS, DAYS, NUMBER}, // a sum of days is none
     {ADD, TIMES, TIMES, DURATION},

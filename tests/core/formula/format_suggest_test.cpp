@@ -173,6 +173,7 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"fee*2", "$25.00"},
         {"A19+A6+0.1", "9.1"}, // as a fraction it would be rounded
         {"sum(A19,A16)", "5.625"},
+        {"sum(A3,A1)", "$100.20"},
         {"A20+A21", " 7/12"},
         {"A19*2", "11     "},
         {"A19*3", "16 1/2 "},

@@ -413,14 +413,17 @@ TEST(Plots, ComeBackFromFilesWithTheirOwnSettings)
     EXPECT_EQ(written(copy.get(), again.get()), text);
 }
 
-// For the cells A1 to A3.
-static void add_plot(PlotChart &c, const TestBook &book, const char *family, const char *type)
+static void add_plot(PlotChart &c, const TestBook &book, const char *family, const char *type,
+                     std::initializer_list<const char *> columns = {"A1:A3"})
 {
-    ParsePos pos;
-    OvData *cells = qdl_ov_data_vector_new_expr(
-        book.sheet(), qdl_expr_parse_str_simple("A1:A3", parse_pos_init_sheet(&pos, book.sheet())));
-    qdl_ov_data_set_sheet(cells, book.sheet());
-    ovg_series_set_dim(ovg_plot_new_series(c.add_type(family, type, {})), 1, cells);
+    OvgPlot *plot = c.add_type(family, type, {});
+    for (const char *column : columns) {
+        ParsePos pos;
+        OvData *cells = qdl_ov_data_vector_new_expr(
+            book.sheet(), qdl_expr_parse_str_simple(column, parse_pos_init_sheet(&pos, book.sheet())));
+        qdl_ov_data_set_sheet(cells, book.sheet());
+        ovg_series_set_dim(ovg_plot_new_series(plot), 1, cells);
+    }
     ovg_graph_force_update(c.graph.get());
 }
 
@@ -442,6 +445,23 @@ TEST(Plots, WriteNumbersAsTheirCellsDo)
     format_column(book, "0.000");
     ovg_graph_force_update(c.graph.get());
     EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0.000 to 0.025");
+}
+
+TEST(Plots, ShowPercentagesOnlyAmongThemselves)
+{
+    TestBook book("5% | 200 | $1000\n2% | 100 | $500\n1% | 300 | $800");
+    const struct {
+        std::initializer_list<const char *> columns;
+        const char *ends;
+    } cases[] = {{{"A1:A3", "D1:D3"}, "0% to 6%"},
+                 {{"A1:A3", "B1:B3"}, "0 to 400"},
+                 {{"B1:B3", "A1:A3"}, "0 to 400"},
+                 {{"B1:B3", "A1:A3", "C1:C3"}, "$0 to $1,200"}};
+    for (const auto &c : cases) {
+        PlotChart chart;
+        add_plot(chart, book, "Column", "Columns", c.columns);
+        EXPECT_EQ(ends(chart.axis(OVG_AXIS_Y)), c.ends);
+    }
 }
 
 TEST(Plots, SayWhichDayOrHourItIsWhereTheCellsDoNot)
