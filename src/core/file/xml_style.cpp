@@ -132,12 +132,17 @@ static void read_validation(const XmlParseContext *ctxt, const xmlNode *node, Qd
         return;
     const auto title = xml_node_get_cstr(node, "Title"), message = xml_node_get_cstr(node, "Message");
     const ParsePos pp = position_of_styles(ctxt);
+    const auto parse = [ctxt](const std::string &text, const ParsePos &from) {
+        return OwnedExpr(qdl_expr_parse_str(text.c_str(), &from, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, nullptr));
+    };
+    // Seen from A1, the column to the left is the last one. From the middle of the sheet it is beside.
+    const ParsePos middle = {{SHEET_MAX_COLS / 2, SHEET_MAX_ROWS / 2}, pp.sheet, pp.wb};
     OwnedExpr expr[2];
     for (int i = 0; i < 2; ++i)
         if (const xmlNode *child = e_xml_get_child_by_name(node, expression_names[i]); child && pp.wb)
             if (const auto text = xml_node_get_cstr(child, nullptr))
-                expr[i].reset(
-                    qdl_expr_parse_str(text->c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, nullptr));
+                if ((expr[i] = parse(*text, pp)))
+                    expr[i] = parse(qdl_expr_as_string(expr[i].get(), &middle, ctxt->conventions), middle);
     mstyle_set_validation(style, validation_new(ValidationStyle(kind), ValidationType(type), ValidationOp(op),
                                                 title ? title->c_str() : nullptr, message ? message->c_str() : nullptr,
                                                 expr[0].release(), expr[1].release(), allow_blank, use_dropdown));

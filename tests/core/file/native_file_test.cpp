@@ -455,7 +455,7 @@ TEST(NativeFile, LinksAndRulesOfCellsComeBack)
     const CommaLocale locale;
     Sheet *first = book.sheet();
     ParsePos pp;
-    parse_pos_init_sheet(&pp, first);
+    parse_pos_init(&pp, book.wb, first, 1, 1);
     book.type("A2", "=sum(A1;1,5)");
     QdlStyle *style = mstyle_new_default();
     mstyle_set_font_size(style, 10.5);
@@ -464,7 +464,7 @@ TEST(NativeFile, LinksAndRulesOfCellsComeBack)
     qdl_hlink_set_tip(link, "a tip");
     mstyle_set_hlink(style, link);
     mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN,
-                                                "No", "1 < x", qdl_expr_parse_str_simple("A1+1", &pp),
+                                                "No", "1 < x", qdl_expr_parse_str_simple("A2+1", &pp),
                                                 qdl_expr_parse_str_simple("Second!A1", &pp), true, false));
     sheet_style_set_pos(first, 1, 1, style);
 
@@ -476,7 +476,10 @@ TEST(NativeFile, LinksAndRulesOfCellsComeBack)
     const QdlStyle *read = sheet_style_get(again.wb->sheets.front(), 1, 1);
     EXPECT_EQ(mstyle_get_font_size(read), 10.5);
     EXPECT_STREQ(qdl_hlink_get_tip(mstyle_get_hlink(read)), "a tip");
-    EXPECT_TRUE(mstyle_get_validation(read)->expr[1]);
+    const Validation *rule = mstyle_get_validation(read);
+    EXPECT_TRUE(rule->expr[1]);
+    // One column to the left, not 255 to the right, where no cell could follow.
+    EXPECT_TRUE(qdl_expr_equal(rule->expr[0].get(), mstyle_get_validation(style)->expr[0].get()));
 }
 
 TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
