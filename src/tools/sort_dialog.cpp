@@ -41,7 +41,11 @@ struct SortDialog : WindowDialog {
     void table_changed();
     void header_changed();
     void selection_changed();
-    void add_typed() { (void)take_typed(); }
+    void add_typed()
+    {
+        if (take_typed())
+            qdl_expr_entry_grab_focus(added, false); // for the next one
+    }
     void accept();
     void clear();
     void remove();
@@ -226,6 +230,9 @@ bool SortDialog::take_typed()
         popup_menu(event.get());
         return false;
     }
+    if (keys == proposed) // whoever says by what to sort has no use for the proposal
+        keys.clear();
+    proposed.clear();
     for (const int index :
          table->is_cols ? table->keys(common.start.col, common.end.col) : table->keys(common.start.row, common.end.row))
         add(index);
@@ -284,12 +291,8 @@ void SortDialog::accept()
         table_changed();
         return;
     }
-    if (has_typed()) { // whoever says by what to sort has no use for the proposal
-        if (keys == proposed)
-            keys.clear();
-        if (!take_typed())
-            return show_keys(0);
-    }
+    if (has_typed() && !take_typed())
+        return;
     SortData data = {table->sheet, table->body(), {}, table->is_cols, is_active("retain_format_button")};
     for (const Key &key : keys)
         data.clauses.push_back({key.index - table->first(), key.descending, key.case_sensitive});

@@ -33,15 +33,27 @@ TEST_F(DialogTest, SortTakesTheSelectionWithItsHeading)
               "nameCyAdaBea");
 }
 
-TEST_F(DialogTest, SortsByWhatIsTypedLast)
+TEST_F(DialogTest, SortsByWhatIsTyped)
 {
-    RealWindow window("name | age | town\nBea | 30 | Ulm\nAda | 20 | Kiel\nCy | 10 | Bonn");
-    select(window, 0, 0, 2, 3);
-    dialog_cell_sort(window.wbcg);
-    const OpenDialog dialog(window, "cell-sort-dialog");
-    gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog))), "C");
-    dialog.press("ok_button");
-    EXPECT_EQ(window.book.value("A2") + window.book.value("A3") + window.book.value("A4"), "CyAdaBea");
+    for (const auto &[added, last, names] :
+         {std::tuple{"", "C", "CyAdaBea"}, {"B", "C", "AdaCyBea"}, {"B", "A", "AdaBeaCy"}, {"C", "", "CyAdaBea"}}) {
+        RealWindow window("name | team | town\nCy | 2 | Bonn\nBea | 2 | Ulm\nAda | 1 | Kiel");
+        select(window, 0, 0, 2, 3);
+        dialog_cell_sort(window.wbcg);
+        const OpenDialog dialog(window, "cell-sort-dialog");
+        const auto type = [&](const char *text) {
+            gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog))), text);
+        };
+        if (*added) {
+            type(added);
+            gtk_widget_grab_focus(dialog["add_button"]);
+            dialog.press("add_button");
+        }
+        type(last);
+        dialog.press("ok_button");
+        EXPECT_EQ(window.book.value("A2") + window.book.value("A3") + window.book.value("A4"), names)
+            << added << ", " << last;
+    }
 }
 
 TEST_F(DialogTest, SortWaitsForItsRangeWhenOnlyTheCursorStandsSomewhere)
