@@ -246,7 +246,8 @@ void dao_set_cell_comment(AnalysisOutput *dao, int col, int row, const char *tex
 
 // ---- Looks
 
-static void apply(AnalysisOutput *dao, Range r, OwnedStyle style)
+// Gives the part of the rectangle that there is room for.
+static std::optional<Range> apply(AnalysisOutput *dao, Range r, OwnedStyle style)
 {
     const Range area = area_of(dao);
     r.start.col += dao->offset_col + dao->start_col;
@@ -255,8 +256,10 @@ static void apply(AnalysisOutput *dao, Range r, OwnedStyle style)
     r.end.row += dao->offset_row + dao->start_row;
     Range visible;
     const bool is_empty = r.start.col > r.end.col || r.start.row > r.end.row;
-    if (!is_empty && range_overlap(&r, &area) && range_intersection(&visible, &r, &area))
-        sheet_apply_style(dao->sheet, &visible, style.release());
+    if (is_empty || !range_overlap(&r, &area) || !range_intersection(&visible, &r, &area))
+        return {};
+    sheet_apply_style(dao->sheet, &visible, style.release());
+    return visible;
 }
 
 static void apply_as_is(AnalysisOutput *dao, Range r, OwnedStyle style)
@@ -277,7 +280,11 @@ void dao_set_format(AnalysisOutput *dao, int col1, int row1, int col2, int row2,
 {
     OwnedStyle style(mstyle_new());
     mstyle_set_format(style.get(), format);
-    apply(dao, {{col1, row1}, {col2, row2}}, std::move(style));
+    if (const auto numbers = apply(dao, {{col1, row1}, {col2, row2}}, std::move(style)))
+        sheet_each_cell(dao->sheet, *numbers, [&](Cell *cell) {
+            if (!cell_has_expr(cell) && cell_is_number(cell))
+                value_set_fmt(cell->value, format);
+        });
 }
 
 void dao_suit_format(AnalysisOutput *dao, int col, int row, const QdlExpr *expr)

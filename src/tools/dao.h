@@ -55,7 +55,8 @@ void dao_set_cell_comment(AnalysisOutput *dao, int col, int row, const char *tex
 void dao_set_italic(AnalysisOutput *dao, int col1, int row1, int col2, int row2);
 void dao_set_percent(AnalysisOutput *dao, int col1, int row1, int col2, int row2);
 void dao_set_date(AnalysisOutput *dao, int col1, int row1, int col2, int row2);
-void dao_set_format(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleFormat *format); // of numbers
+// Of numbers that stand there already: they are also edited like that.
+void dao_set_format(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleFormat *format);
 // A cell in the general format gets the one that suits this formula's result, as when it is typed: a mean of days is a day.
 void dao_suit_format(AnalysisOutput *dao, int col, int row, const QdlExpr *expr);
 void dao_set_colors(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleColor *fore, StyleColor *back);

@@ -145,11 +145,8 @@ static Outcome write_terms(AnalysisOutput *part, const FillSeriesSpecs &specs, i
 {
     StyleFormat *format = format_of(specs);
     const int count = std::min(int(specs.terms.size()) - first, specs.is_cols ? part->cols : part->rows);
-    for (int i = 0; i < count; ++i) {
-        Value *term = value_new_float(specs.terms[first + i]);
-        value_set_fmt(term, format); // so that it is also edited like that
-        dao_set_cell_value(part, specs.is_cols ? i : 0, specs.is_cols ? 0 : i, term);
-    }
+    for (int i = 0; i < count; ++i)
+        dao_set_cell_float(part, specs.is_cols ? i : 0, specs.is_cols ? 0 : i, specs.terms[first + i]);
     if (format)
         dao_set_format(part, 0, 0, part->cols - 1, part->rows - 1, format);
     return Outcome::DONE;
