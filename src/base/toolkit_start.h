@@ -141,6 +141,29 @@ inline void let_choosers_fit_the_screen()
     g_signal_override_class_handler("map", GTK_TYPE_FILE_CHOOSER_DIALOG, G_CALLBACK(mapped));
 }
 
+// While another program holds the mouse, as window managers do for a moment, no menu opens. GTK goes into its rows all the same, and
+// each key and click after that would go to a menu that nobody sees.
+inline void let_menus_open_or_end()
+{
+    static constexpr auto end_unseen = +[](gpointer menu) -> gboolean {
+        if (gtk_widget_get_mapped(GTK_WIDGET(menu)))
+            return G_SOURCE_REMOVE;
+        GtkWidget *title = gtk_menu_get_attach_widget(GTK_MENU(menu)),
+                  *bar = title ? gtk_widget_get_parent(title) : nullptr;
+        gtk_menu_shell_deactivate(GTK_MENU_SHELL(menu));
+        if (GTK_IS_MENU_SHELL(bar))
+            gtk_menu_shell_deactivate(GTK_MENU_SHELL(bar));
+        return G_SOURCE_REMOVE;
+    };
+    static GtkMenuShellClass *const menus = GTK_MENU_SHELL_CLASS(g_type_class_ref(GTK_TYPE_MENU));
+    static const auto select = menus->select_item;
+    menus->select_item = [](GtkMenuShell *menu, GtkWidget *row) {
+        select(menu, row);
+        if (!gtk_widget_get_mapped(GTK_WIDGET(menu))) // before the next key
+            g_idle_add_full(G_PRIORITY_HIGH, end_unseen, g_object_ref(menu), g_object_unref);
+    };
+}
+
 // False when there is no display.
 inline bool start_toolkit(int *argc = nullptr, char ***argv = nullptr)
 {
@@ -148,6 +171,6 @@ inline bool start_toolkit(int *argc = nullptr, char ***argv = nullptr)
         return false;
     static const bool is_prepared =
         (let_buttons_answer_at_once(), let_double_clicks_choose_numbers(), let_pages_look_like_windows(),
-         let_taps_go_through_tips(), let_choosers_fit_the_screen(), true);
+         let_taps_go_through_tips(), let_choosers_fit_the_screen(), let_menus_open_or_end(), true);
     return is_prepared;
 }

@@ -27,6 +27,8 @@
 #include "widgets/pop_up.h"
 #include "widgets/screen_fit.h"
 
+#include <X11/Xlib.h>
+
 static GtkWidget *entry_of(OvActionComboText *action)
 {
     GtkWidget *entry = nullptr;
@@ -305,6 +307,23 @@ TEST(Keyboard, GoesOnWithANameAfterItsMenu)
     hands.key(GDK_KEY_End);
     hands.type("get\n");
     EXPECT_STREQ(wbcg_cur_sheet(window.wbcg)->name_unquoted.c_str(), "Budget");
+}
+
+TEST(Keyboard, IsntTakenByAMenuThatCantOpen)
+{
+    Hands hands;
+    AppWindow window;
+    Display *manager = XOpenDisplay(gdk_display_get_name(gdk_display_get_default()));
+    ASSERT_EQ(XGrabPointer(manager, DefaultRootWindow(manager), false, ButtonPressMask, GrabModeAsync, GrabModeAsync,
+                           None, None, CurrentTime),
+              GrabSuccess);
+    hands.key(GDK_KEY_o, GDK_MOD1_MASK);
+    XCloseDisplay(manager);
+    hands.type("typed\n");
+    EXPECT_EQ(window.book.value("A1"), "typed");
+    hands.key(GDK_KEY_e, GDK_MOD1_MASK); // it opens as before
+    EXPECT_TRUE(GTK_IS_MENU(gtk_grab_get_current()));
+    hands.key(GDK_KEY_Escape);
 }
 
 TEST(Keyboard, LeavesADrawingWithAJump)
