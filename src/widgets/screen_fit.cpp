@@ -110,6 +110,23 @@ static bool is_contents(GtkWidget *widget)
     return object_is_a(widget, dialog_contents_get_type());
 }
 
+static bool scrolls(GtkWidget *contents)
+{
+    GtkAdjustment *rows = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(contents));
+    return gtk_adjustment_get_upper(rows) > gtk_adjustment_get_page_size(rows);
+}
+
+// Where a dialog scrolls, the wheel does that alone: it would change the numbers and choices that come below the pointer.
+static gboolean wheel_turned(GtkWidget *field, GdkEventScroll *event)
+{
+    for (GtkWidget *widget = field; widget; widget = gtk_widget_get_parent(widget))
+        if (is_contents(widget) && scrolls(widget))
+            return false;
+    gboolean is_done = false;
+    g_signal_chain_from_overridden_handler(field, event, &is_done);
+    return is_done;
+}
+
 // All but the buttons, and the words that say what keeps the first of them from being pressed.
 static void let_scroll(GtkBox *area)
 {
@@ -401,6 +418,10 @@ static void start_fitting()
     static bool has_started;
     if (std::exchange(has_started, true))
         return;
+    for (const GType field : {GTK_TYPE_SPIN_BUTTON, GTK_TYPE_COMBO_BOX, GTK_TYPE_SCALE}) {
+        g_type_class_ref(field); // brings its signals, and stays
+        g_signal_override_class_handler("scroll-event", field, G_CALLBACK(wheel_turned));
+    }
     static constexpr auto show = +[](GtkWidget *window) {
         if (Fit *fit = fit_of(window); fit && !gtk_widget_get_visible(window))
             before_shown(GTK_WINDOW(window), *fit);

@@ -273,6 +273,27 @@ TEST_F(Dialogs, TabGoesOnFromTheFirstFieldAlsoOnALowScreen)
     gtk_widget_destroy(dialog);
 }
 
+TEST_F(Dialogs, TheWheelChangesNumbersOnlyWhereNothingScrolls)
+{
+    for (const bool scrolls : {false, true}) {
+        GtkWidget *dialog = gtk_dialog_new(), *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog));
+        GtkWidget *number = gtk_spin_button_new_with_range(0, 10, 1), *below = gtk_label_new("More");
+        gtk_widget_set_size_request(below, 100, scrolls ? 20000 : 20);
+        gtk_container_add(GTK_CONTAINER(area), number);
+        gtk_container_add(GTK_CONTAINER(area), below);
+        gtk_widget_show_all(area);
+        dialog_fit_screen(GTK_WINDOW(dialog));
+        gtk_widget_show(dialog);
+        run_until_quiet();
+        const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(GDK_SCROLL));
+        event->scroll.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(number)));
+        event->scroll.direction = GDK_SCROLL_UP;
+        gtk_widget_event(number, event.get());
+        EXPECT_EQ(gtk_spin_button_get_value(GTK_SPIN_BUTTON(number)), scrolls ? 0 : 1);
+        gtk_widget_destroy(dialog);
+    }
+}
+
 // Which may have something to put back.
 TEST_F(Dialogs, EscapeDoesWhatCancelDoes)
 {
