@@ -320,7 +320,9 @@ static void make_fit(GtkWindow *dialog, Fit &fit)
         gdk_window_get_frame_extents(gtk_widget_get_window(window), &frame);
         beside = {frame.width - size.width, frame.height - size.height};
     }
-    const GdkRectangle room = fit.room = work_area_of(window);
+    const GdkRectangle room = work_area_of(window);
+    const bool has_other_room = !gdk_rectangle_equal(&room, &fit.room);
+    fit.room = room;
     const Size most = {room.width - beside.width, room.height - beside.height};
     GtkRequisition least;
     set_bars(window, {GTK_POLICY_NEVER, GTK_POLICY_NEVER, false});
@@ -344,8 +346,11 @@ static void make_fit(GtkWindow *dialog, Fit &fit)
         gtk_window_set_default_size(dialog, is_wide ? most.width : size.width, is_high ? most.height : size.height);
         return;
     }
-    const int x = std::max(std::min(frame.x, room.x + most.width - fit.given.width), room.x),
-              y = std::max(std::min(frame.y, room.y + most.height - fit.given.height), room.y);
+    GdkRectangle place = room;
+    if (!has_other_room) // somebody may have pushed it over the screen's edge, to see the cells
+        gdk_rectangle_union(&room, &frame, &place);
+    const int x = std::max(std::min(frame.x, place.x + place.width - beside.width - fit.given.width), place.x),
+              y = std::max(std::min(frame.y, place.y + place.height - beside.height - fit.given.height), place.y);
     if (fit.given.width != size.width || fit.given.height != size.height || x != frame.x || y != frame.y)
         window_resize_and_move(dialog, fit.given.width, fit.given.height, x, y);
 }
@@ -381,8 +386,8 @@ static void fit_again(GtkWindow *dialog, Fit &fit)
         fit.wanted.width = size.width;
     if (gtk_window_get_resizable(dialog) && size.height != fit.given.height)
         fit.wanted.height = size.height;
-    if (fit.needed > before)
-        fit.wanted.height = std::max(fit.wanted.height, fit.needed);
+    const int grown = fit.wanted.height + std::max(fit.needed - before, 0); // it may have been made lower than it needs
+    fit.wanted.height = std::max(fit.wanted.height, std::min(grown, fit.needed));
     if (has_other_room && GTK_IS_FILE_CHOOSER(dialog))
         fit_chooser_to(window, room);
     make_fit(dialog, fit);
