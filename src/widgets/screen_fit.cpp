@@ -47,12 +47,37 @@ static GtkWidget *boxed(GtkWidget *scrolled)
     return gtk_bin_get_child(GTK_BIN(gtk_bin_get_child(GTK_BIN(scrolled)))); // in a viewport
 }
 
+// What scrolls is cut at its edge. It reaches a little further than its place, so that the frame around what has the keyboard
+// is seen whole there, too.
+static constexpr int FOCUS_ROOM = 2;
+
+static void contents_allocate(GtkWidget *widget, GtkAllocation *place)
+{
+    GtkAllocation larger = {place->x - FOCUS_ROOM, place->y - FOCUS_ROOM, place->width + 2 * FOCUS_ROOM,
+                            place->height + 2 * FOCUS_ROOM};
+    object_parent_class<DialogContents, GtkWidgetClass>()->size_allocate(widget, &larger);
+}
+
+static void contents_get_width(GtkWidget *widget, int *least, int *natural)
+{
+    object_parent_class<DialogContents, GtkWidgetClass>()->get_preferred_width(widget, least, natural);
+    *least -= 2 * FOCUS_ROOM;
+    *natural -= 2 * FOCUS_ROOM;
+}
+
 // GTK's own wants the height that its contents need at their least width.
 static void contents_get_height(GtkWidget *widget, int width, int *least, int *natural)
 {
     object_parent_class<DialogContents, GtkWidgetClass>()->get_preferred_height(widget, least, natural);
-    gtk_widget_get_preferred_height_for_width(boxed(widget), width, nullptr, natural);
-    *least = std::min(*least, *natural);
+    const int inner_width = width + 2 * FOCUS_ROOM;
+    int least_width, bar = 0;
+    gtk_widget_get_preferred_width(boxed(widget), &least_width, nullptr);
+    gtk_widget_get_preferred_height_for_width(boxed(widget), inner_width, nullptr, natural);
+    auto *scrolled = GTK_SCROLLED_WINDOW(widget);
+    if (least_width > inner_width && !gtk_scrolled_window_get_overlay_scrolling(scrolled))
+        gtk_widget_get_preferred_height(gtk_scrolled_window_get_hscrollbar(scrolled), nullptr, &bar);
+    *natural += bar - 2 * FOCUS_ROOM;
+    *least = std::min(*least - 2 * FOCUS_ROOM, *natural);
 }
 
 // The keys for moving sideways turn the pages of a notebook.
@@ -66,10 +91,11 @@ static GType dialog_contents_get_type()
 {
     static const GType type = object_class_register<DialogContents, DialogContentsFields, DialogContentsClass>(
         "DialogContents", GTK_TYPE_SCROLLED_WINDOW, [](DialogContentsClass *klass) {
-            reinterpret_cast<GtkWidgetClass *>(klass)->get_preferred_height_for_width = contents_get_height;
-            reinterpret_cast<GtkWidgetClass *>(klass)->get_request_mode = [](GtkWidget *) {
-                return GTK_SIZE_REQUEST_HEIGHT_FOR_WIDTH;
-            };
+            auto *widget_class = reinterpret_cast<GtkWidgetClass *>(klass);
+            widget_class->size_allocate = contents_allocate;
+            widget_class->get_preferred_width = contents_get_width;
+            widget_class->get_preferred_height_for_width = contents_get_height;
+            widget_class->get_request_mode = [](GtkWidget *) { return GTK_SIZE_REQUEST_HEIGHT_FOR_WIDTH; };
             klass->scroll_child = contents_scroll;
         });
     return type;
@@ -148,6 +174,7 @@ static void let_scroll(GtkBox *area)
     auto *scrolled = static_cast<GtkWidget *>(g_object_new(dialog_contents_get_type(), "propagate-natural-height", true,
                                                            "propagate-natural-width", true, nullptr));
     gtk_container_add(GTK_CONTAINER(scrolled), contents);
+    g_object_set(contents, "margin", FOCUS_ROOM, nullptr);
     g_signal_connect_object(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled)), "notify::page-size",
                             G_CALLBACK(keep_focus_in_sight), scrolled, G_CONNECT_SWAPPED);
     const auto mapped = [](GtkWidget *scrolled) { // the keyboard's field is often chosen right after this
@@ -210,7 +237,7 @@ static bool set_bars(GtkWidget *widget, const Bars &bars)
     gtk_scrolled_window_set_policy(scrolled, bars.sideways, bars.down);
     gtk_scrolled_window_set_overlay_scrolling(scrolled, !is_shown);
     gtk_widget_queue_resize(gtk_scrolled_window_get_vscrollbar(scrolled)); // it has another width now
-    gtk_widget_set_margin_end(boxed(widget), is_shown ? gap : 0);
+    gtk_widget_set_margin_end(boxed(widget), FOCUS_ROOM + (is_shown ? gap : 0));
     return true;
 }
 
@@ -330,7 +357,7 @@ static void make_fit(GtkWindow *dialog, Fit &fit)
     const bool is_short = least.height > most.height; // also when its lists are as low as they may be
     for (const Bars bars : {Bars{GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC, is_short},
                             {GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC, false},
-                            {GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC, is_short}}) {
+                            {GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC, true}}) {
         set_bars(window, bars);
         gtk_widget_get_preferred_size(window, &least, nullptr);
         if (least.width <= room.width)
@@ -367,6 +394,7 @@ static void before_shown(GtkWindow *dialog, Fit &fit)
     fit.needed = height_needed(window, fit.wanted.width);
     fit.wanted.height = std::max(fit.wanted.height, fit.needed);
     make_fit(dialog, fit);
+    fit.needed = height_needed(window, fit.given.width); // with its bars
 }
 
 // A message may have come, a choice brought more fields, an on-screen keyboard taken room.
