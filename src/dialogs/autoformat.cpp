@@ -195,7 +195,7 @@ void AutoformatDialog::make_previews()
     // Two of them and the scrollbar stand beside each other on the smallest screen, too, and three below each other.
     const GdkRectangle screen = work_area_of(GTK_WIDGET(wbcg_toplevel(wbcg)));
     if (screen.width < 620 || screen.height < 570)
-        scale = 0.78;
+        scale = 0.765;
     const int col_width = int(scale * 52), row_height = int(scale * 17);
     const int width = SAMPLE_SIZE * col_width, height = SAMPLE_SIZE * row_height;
     for (size_t i = 0; i < previews.size(); ++i) {
