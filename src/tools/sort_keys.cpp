@@ -37,9 +37,8 @@ Range SortTable::body() const
 
 std::string sort_key_header(const SortTable &table, int index)
 {
-    const Cell *cell = table.is_cols ? sheet_cell_get(table.sheet, index, table.range.start.row)
-                                     : sheet_cell_get(table.sheet, table.range.start.col, index);
-    return cell ? cell_get_rendered_text(const_cast<Cell *>(cell)) : "";
+    return cell_get_label(table.is_cols ? sheet_cell_get(table.sheet, index, table.range.start.row)
+                                        : sheet_cell_get(table.sheet, table.range.start.col, index));
 }
 
 std::string sort_key_name(const SortTable &table, int index, bool with_header)

@@ -4,7 +4,9 @@
 #include "core/file/text_cells.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
+#include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/rendered_value.h"
 
 #include <charconv>
 #include <cmath>
@@ -190,8 +192,10 @@ static std::string text_of(const StfExportOptions &options, Cell *cell)
 {
     if (!cell || !cell->value)
         return "";
-    if (options.format_mode)
-        return cell_get_rendered_text(cell);
+    if (options.format_mode) {
+        cell_bring_up_to_date(cell);
+        return cell_get_shown_text(cell);
+    }
     if (value_type_is_number(cell->value->type)) {
         if (std::string date = date_text(cell); !date.empty())
             return date;

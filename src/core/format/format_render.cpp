@@ -711,6 +711,18 @@ static const FormatSection *section_for(const StyleFormat *fmt, const Value *val
     return value_type_is_number(value->type) ? section_for_others(fmt) : nullptr;
 }
 
+// Whether only the section's colour tells this negative number from a positive one, as in "0;[Red]0".
+static bool is_minus_a_color(const StyleFormat *fmt, const FormatSection &section, double x)
+{
+    if (!section.color || !section.suppress_minus)
+        return false;
+    Value positive;
+    positive.type = VALUE_FLOAT;
+    positive.v_float = -x;
+    const FormatSection *other = section_for(fmt, &positive);
+    return other && other != &section && other->format == section.format;
+}
+
 bool format_is_plain_for(const StyleFormat *fmt, const Value *number)
 {
     const FormatSection *section = fmt ? section_for(fmt, number) : nullptr;
@@ -746,8 +758,13 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
         const size_t begin = str.size();
         SectionRenderer renderer(str, x, int(col_width), *section, date_conv);
         renderer.render();
-        if (x >= 0 || !renderer.shows_zeros_alone())
+        if (x >= 0)
             return;
+        if (!renderer.shows_zeros_alone()) {
+            if (!color && is_minus_a_color(fmt, *section, x))
+                str.insert(begin, "-");
+            return;
+        }
         // "0.00", not "-0.00" nor "(0.00)" in red; and like a nought where that is a number, too: "+0.00" would be a rise
         number.type = VALUE_FLOAT;
         for (const double unsigned_number : {0., -x}) {

@@ -6,6 +6,7 @@
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
+#include "core/sheet/cell_draw.h"
 #include "core/sheet/colrow_store.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -489,6 +490,29 @@ TEST(TextExport, WritesOtherCharacterSets)
         EXPECT_EQ(text, expected);
         EXPECT_EQ(lossy_cells, mode == TRANSLITERATE_OFF ? 3 : 2);
     }
+}
+
+TEST(TextExport, WritesWhatCellsShowAlsoWhereTheirColumnIsNarrow)
+{
+    const TestBook book("-1234567.5 | 46380");
+    cell_set_format(book.cell("A1"), "#,##0.00;[Red]#,##0.00");
+    cell_set_format(book.cell("B1"), "yyyy-mm-dd");
+    for (const char *place : {"A1", "B1"}) { // painted, with marks in place of the numbers
+        Cell *cell = book.cell(place);
+        sheet_col_set_size_pixels(book.sheet(), cell->pos.col, 20, true);
+        cell_render_value(cell, true);
+        RGB16 color;
+        int x, y;
+        ASSERT_TRUE(
+            cell_calc_layout(cell, cell->rendered_value, 1, 20 * PANGO_SCALE, 20 * PANGO_SCALE, -1, &color, &x, &y));
+        ASSERT_EQ(cell_get_rendered_text(cell)[0], '#');
+    }
+    std::string text;
+    StfExportOptions options = {TERMINATOR_LF, ';', {book.sheet()}, QUOTING_NEVER, '"'};
+    options.write_func = [&](std::string_view piece) { return text += piece, true; };
+    options.format_mode = true;
+    ASSERT_TRUE(stf_export(options));
+    EXPECT_EQ(text, "-1,234,567.50;2026-12-24\n");
 }
 
 TEST(TextExport, SaysHowManyCellsHaveLostLetters)
