@@ -178,13 +178,6 @@ static void fill_formats(NumberFormatSelector *nfs)
     tree_view_select_row(list(nfs, "format_list"), match);
 }
 
-// Without the brackets and the place that its code may have: "[$€-1]" is "€".
-static std::string sign_of(const CurrencySymbol &currency)
-{
-    const std::string symbol = currency.symbol;
-    return symbol.starts_with("[$") ? symbol.substr(2, symbol.find_first_of("-]", 2) - 2) : symbol;
-}
-
 // "3210" with the decimals, in the four ways of showing that it is below zero.
 static void fill_negatives(NumberFormatSelector *nfs)
 {
@@ -201,10 +194,9 @@ static void fill_negatives(NumberFormatSelector *nfs)
                       std::string("098765432109876543210987654321").substr(size_t(MOST_DECIMALS - decimals));
     }
     if (nfs->current_type == FMT_CURRENCY) {
-        const CurrencySymbol &currency = currency_symbols[nfs->format.currency_symbol_index];
-        const std::string symbol = sign_of(currency);
+        const CurrencySign currency = currency_sign(nfs->format.currency_symbol_index);
         const char *space = currency.has_space ? " " : "";
-        number = currency.precedes ? symbol + space + number : number + space + symbol;
+        number = currency.precedes ? currency.shown + space + number : number + space + currency.shown;
     }
     auto *rows = GTK_LIST_STORE(gtk_tree_view_get_model(list(nfs, "format_negatives")));
     gtk_list_store_clear(rows);
@@ -365,7 +357,7 @@ static std::optional<int> currency_called(const char *text)
     for (int row = 0; currency_symbols[row].symbol; ++row)
         if (!strcmp(_(currency_symbols[row].description), text))
             return row;
-        else if (!found && sign_of(currency_symbols[row]) == text)
+        else if (!found && currency_sign(row).shown == text)
             found = row;
     return found;
 }

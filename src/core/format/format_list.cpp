@@ -321,6 +321,18 @@ static int currency_row(const std::string &symbol, bool precedes)
     return bare == home_symbol ? row_of("[$" + code_in_table(home_code) + "]") : -1;
 }
 
+CurrencySign currency_sign(int row)
+{
+    const CurrencySymbol &currency = currency_symbols[row];
+    CurrencySign sign = {currency.symbol, bare_symbol(currency.symbol), currency.precedes, currency.has_space};
+    (void)cell_formats(FMT_CURRENCY); // which know the country's
+    if (sign.shown == code_in_table(home_code) && currency_row(home_symbol, false) == row) {
+        sign.code = "\"" + home_symbol + "\"";
+        sign.shown = format_get_currency(&sign.precedes, &sign.has_space);
+    }
+    return sign;
+}
+
 // ---- Classification
 
 static FormatFamily simple_number(const std::string &text, FormatCharacteristics *info)
@@ -443,13 +455,12 @@ static StyleFormat *canonical(const std::string &text)
 StyleFormat *style_format_number(const FormatCharacteristics *fmt)
 {
     CHECK_DECIMALS(fmt);
-    const int row = fmt->currency_symbol_index;
-    const CurrencySymbol &currency = currency_symbols[row];
     std::string amount = with_decimals(fmt->thousands_sep ? "#,##0" : "0", fmt->num_decimals);
-    if (row != 0 && currency.precedes)
-        amount = currency.symbol + std::string(currency.has_space ? " " : "") + amount;
-    else if (row != 0)
-        amount += std::string(" ") + currency.symbol;
+    if (fmt->currency_symbol_index != 0) {
+        const CurrencySign currency = currency_sign(fmt->currency_symbol_index);
+        const char *space = currency.has_space ? " " : "";
+        amount = currency.precedes ? currency.code + space + amount : amount + space + currency.code;
+    }
 
     switch (fmt->negative_fmt) {
     case 0:
@@ -468,9 +479,9 @@ StyleFormat *style_format_number(const FormatCharacteristics *fmt)
 StyleFormat *style_format_account(const FormatCharacteristics *fmt)
 {
     CHECK_DECIMALS(fmt);
-    const CurrencySymbol &currency = currency_symbols[fmt->currency_symbol_index];
+    const CurrencySign currency = currency_sign(fmt->currency_symbol_index);
     const std::string number = with_decimals("#,##0", fmt->num_decimals), blanks(size_t(fmt->num_decimals), '?');
-    const std::string symbol = currency.symbol[0] == '[' ? currency.symbol : "\"" + std::string(currency.symbol) + "\"";
+    const std::string symbol = currency.code.starts_with('[') ? currency.code : "\"" + currency.shown + "\"";
     const char *space = currency.has_space ? " " : "";
     if (currency.precedes) {
         const std::string s = symbol + "* " + space;

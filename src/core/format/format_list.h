@@ -11,6 +11,14 @@ struct CurrencySymbol {
 };
 extern const CurrencySymbol currency_symbols[]; // ends with a null symbol
 
+// How the currency of a row is written: the country's own as people there do, "5 zł", though the table has only its code.
+struct CurrencySign {
+    std::string code; // in a number format: "$", "[$CHF]", "\"zł\""
+    std::string shown;
+    bool precedes, has_space;
+};
+CurrencySign currency_sign(int row);
+
 // The built-in format texts of a family.
 const std::vector<std::string> &cell_formats(FormatFamily family);
 // How the country itself writes days and times, such as "dd.mm.yyyy" and "hh:mm". They stand in the lists too. Empty where the

@@ -555,6 +555,26 @@ TEST(TypedText, IsReadAndShownAsInEachCountry)
     }
 }
 
+TEST(NumberFormat, AmountsKeepTheirSignWhenAnotherFormIsChosen)
+{
+    core_start();
+    const struct {
+        const char *country, *amount, *in_red;
+    } cases[] = {{"pl_PL", "#,##0.00 \"zł\"", "#,##0.00 \"zł\";[Red]#,##0.00 \"zł\""},
+                 {"sv_SE", "#,##0 \"kr\"", "#,##0 \"kr\";[Red]#,##0 \"kr\""},
+                 {"en_US", "\"$\"#,##0", "$#,##0;[Red]$#,##0"},
+                 {"en_US", "[$PLN] #,##0", "[$PLN] #,##0;[Red][$PLN] #,##0"}};
+    for (const auto &c : cases) {
+        const SessionIn session(c.country);
+        const OwnedFormat amount = format_of(c.amount);
+        FormatCharacteristics info = amount->family_info;
+        info.negative_fmt = 1;
+        const OwnedFormat in_red(style_format_build(amount->family, &info));
+        ASSERT_TRUE(in_red) << c.amount;
+        EXPECT_EQ(in_red->format, c.in_red);
+    }
+}
+
 // What the keys for today and now insert, and what new dates look like.
 TEST(NumberFormat, DefaultsFollowTheCountry)
 {
