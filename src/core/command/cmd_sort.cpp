@@ -56,7 +56,8 @@ Outcome CmdSort::undo(WorkbookControl *)
     return Outcome::DONE;
 }
 
-// Whether columns are taken out of a table, whose rows would be torn apart. Empty rows at the end stay as they are.
+// Whether columns are taken out of a table, whose rows would be torn apart. Empty rows at the end stay as they are. A column that
+// has only a heading as yet leads on to the next.
 static bool tears_rows(const SortData &data)
 {
     const auto holds_something = [&](int first_col, int last_col, int first_row, int last_row) {
@@ -67,8 +68,14 @@ static bool tears_rows(const SortData &data)
     int last = end.row;
     while (last > start.row && !holds_something(start.col, end.col, last, last))
         --last;
-    return data.top && (holds_something(start.col - 1, start.col - 1, start.row, last) ||
-                        holds_something(end.col + 1, end.col + 1, start.row, last));
+    const auto goes_on = [&](int col, int step) {
+        const int heading = start.row - 1;
+        while (heading >= 0 && holds_something(col, col, heading, heading) &&
+               !holds_something(col, col, start.row, last))
+            col += step;
+        return holds_something(col, col, start.row, last);
+    };
+    return data.top && (goes_on(start.col - 1, -1) || goes_on(end.col + 1, 1));
 }
 
 Outcome cmd_sort(WorkbookControl *wbc, SortData data)

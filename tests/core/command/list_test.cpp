@@ -224,9 +224,12 @@ TEST_F(List, SortingSomeOfItsColumnsAsksFirst)
     for (const auto &[cell, text] :
          {std::pair("F1", "b"), {"F2", "a"}, {"G1", "1"}, {"G2", "2"}, {"I1", "b"}, {"I2", "a"}, {"J9", "c"}})
         book.type(cell, text);
+    for (const auto &[cell, text] : {std::pair("L2", "b"), {"L3", "a"}, {"M1", "Paid"}, {"N1", "Phone"}, {"N2", "1"}})
+        book.type(cell, text);
     command_ask = refuse;
-    for (const char *range : {"F1:F2", "G1:G2", "G1:H2", "F1:G2", "I1:I9"})
+    for (const char *range : {"F1:F2", "G1:G2", "G1:H2", "F1:G2", "I1:I9", "L2:L3"})
         (void)cmd_sort(book.wbc, {book.sheet(), area(range), {{0, range[0] == 'G', false}}, true, false});
     command_ask = nullptr;
     EXPECT_EQ(cells("F1 F2 G1 G2 I1 I2"), "a b 2 1 a b"); // the table as a whole, and what stands alone
+    EXPECT_EQ(cells("L2 L3"), "b a");                     // nothing is "Paid" as yet, but the table goes on
 }
