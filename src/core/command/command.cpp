@@ -174,6 +174,9 @@ static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
     if (command_other_workbook(cmd, wb))
         wb = cmd->sheet->workbook;
     const UnsavedMark before = unsaved_moves_mark(wb);
+    std::vector<QdlFilterNeighbour> neighbours = filter_neighbours_save(wb);
+    if (const Workbook *other = command_other_workbook(cmd, wb))
+        std::ranges::copy(filter_neighbours_save(other), std::back_inserter(neighbours));
     KeptLinks links = links_among(cmd->changed_cells);
     if (cmd->links)
         cmd->links->stop_following();
@@ -187,6 +190,7 @@ static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
     links.forget_unchanged();
     links.follow();
     cmd->links = std::move(links);
+    filter_neighbours_restore(std::exchange(cmd->filter_neighbours, std::move(neighbours)));
     if (cmd->before && unsaved_moves_return(wb, *cmd->before))
         cmd->before.reset();
     else

@@ -390,6 +390,24 @@ void sheet_filters_look_below(const Sheet *sheet)
         filter->next_below = next_occupied_row(filter, filter->next_below);
 }
 
+std::vector<QdlFilterNeighbour> filter_neighbours_save(const Workbook *wb)
+{
+    std::vector<QdlFilterNeighbour> neighbours;
+    for (Sheet *sheet : wb->sheets)
+        for (const QdlFilter *filter : sheet->filters)
+            neighbours.push_back({sheet, filter->r.start, filter->next_below});
+    return neighbours;
+}
+
+void filter_neighbours_restore(const std::vector<QdlFilterNeighbour> &neighbours)
+{
+    for (const auto &[sheet, header, next_below] : neighbours)
+        if (IS_SHEET(sheet))
+            for (QdlFilter *filter : sheet->filters)
+                if (filter->r.start == header) // it may have grown
+                    filter->next_below = next_occupied_row(filter, std::max(next_below, filter->r.end.row + 1));
+}
+
 QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)
 {
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
@@ -624,7 +642,7 @@ void sheet_filters_copy(const Sheet *source, Sheet *copy)
 
 static QdlFilterLoss loss_of(const QdlFilter *filter, size_t place, const std::optional<Range> &rest)
 {
-    QdlFilterLoss loss = {place, filter->r, rest, {}, {}, filter->next_below};
+    QdlFilterLoss loss = {place, filter->r, rest, {}, {}};
     if (has_data_rows(filter))
         loss.rows = colrow_get_states(filter->sheet, false, first_data_row(filter), filter->r.end.row);
     for (const Ref<QdlFilterField> &field : filter->fields)
@@ -687,7 +705,6 @@ void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losse
             qdl_filter_free(rest);
         }
         QdlFilter *filter = qdl_filter_new(sheet, &loss->r);
-        filter->next_below = loss->next_below;
         const auto first = sheet->filters.begin();
         std::rotate(first, first + 1, first + std::min(loss->place + 1, sheet->filters.size()));
         for (unsigned i = 0; i < loss->conditions.size(); ++i)

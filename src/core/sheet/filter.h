@@ -87,8 +87,18 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
 void sheet_show_filtered(Sheet *sheet);
 void sheet_filters_find_next_below(const Sheet *sheet); // when the cells of a file come after its filters
 void sheet_filters_look_below(const Sheet *sheet); // what stood there may be gone, and the table goes on to the next
-bool sheet_is_filtered(const Sheet *sheet);        // a condition is in force, or an advanced filter
-void sheet_filters_apply(Sheet *sheet);            // once more: the cells have changed
+
+// Where each filter's table ended before a command, whose undo brings back also what it took away there.
+struct QdlFilterNeighbour {
+    Sheet *sheet;
+    CellPos header;
+    int next_below;
+};
+std::vector<QdlFilterNeighbour> filter_neighbours_save(const Workbook *wb);
+void filter_neighbours_restore(const std::vector<QdlFilterNeighbour> &neighbours);
+
+bool sheet_is_filtered(const Sheet *sheet); // a condition is in force, or an advanced filter
+void sheet_filters_apply(Sheet *sheet);     // once more: the cells have changed
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
 // What inserting or deleting columns or rows is going to take from a filter: its end, some of its range, or a condition. The
@@ -99,7 +109,6 @@ struct QdlFilterLoss {
     std::optional<Range> rest;                    // what the reverse leaves; none when the filter ends
     std::vector<OwnedFilterCondition> conditions; // for each column, or null
     ColRowStateList rows;                         // all but the header
-    int next_below;
 };
 std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift);
 // Takes the conditions from the filters that have some of the rows, and shows what they hid.

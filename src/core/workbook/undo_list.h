@@ -9,6 +9,7 @@
 
 #include "base/outcome.h"
 #include "core/sheet/colrow.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/kept_links.h"
 
 #include <memory>
@@ -63,6 +64,7 @@ struct QdlCommand {
     std::optional<UnsavedMark> before; // when it was last run or undone, unless the other has cancelled that out
     // Of the changed cells, before it was last run or undone: the engine gives them back at the next step.
     std::optional<KeptLinks> links;
+    std::vector<QdlFilterNeighbour> filter_neighbours; // of that time, too
     bool filters_differ = false; // one was set since it first ran, and saw other cells than the next step leaves
 
     virtual ~QdlCommand() = default;

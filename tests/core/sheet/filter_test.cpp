@@ -493,6 +493,14 @@ TEST(Filter, GoesOnWhereSomethingBelowItWas)
             book.type(place, "fig");
         qdl_filter_set_condition(filter, 0, text_is("pear"), true);
         EXPECT_EQ(shown(book.sheet(), 7), "1 2 7");
+
+        TestBook undone("Item\npear\nfig\n\nchecked");
+        filter = filter_over(undone.sheet(), "A1:A3");
+        remove(undone);
+        command_undo(undone.wbc);
+        undone.type("A4", "fig");
+        qdl_filter_set_condition(filter, 0, text_is("pear"), true);
+        EXPECT_EQ(shown(undone.sheet(), 7), "1 2 5 6 7") << "what an undo brings back was never added to the table";
     }
 }
 
@@ -526,7 +534,7 @@ TEST(Filter, JudgesWhatUndoAndRedoBringBack)
 
 TEST(Filter, LeavesAnotherTablesConditionInForce)
 {
-    const std::pair<const char *, void (*)(TestBook & book, QdlFilter *other)> cases[] = {
+    const std::pair<const char *, void (*)(TestBook & book, QdlFilter * other)> cases[] = {
         {"all", [](TestBook &, QdlFilter *other) { qdl_filter_set_condition(other, 0, nullptr, true); }},
         {"remove",
          [](TestBook &, QdlFilter *other) {
