@@ -172,12 +172,12 @@ void scg_make_cell_visible(SheetControlGUI *scg, int col, int row, bool force_sc
                 scg_set_top_row(scg, row);
         }
     } else if (in_cols) {
-        qdl_canvas_make_cell_visible(cols, std::max(col, frozen.col), row, force_scroll);
+        qdl_canvas_set_origin(cols, frozen.col, first_with(cols, false, row), force_scroll);
         qdl_canvas_set_origin(main, couple_panes ? unfrozen.col : main->top_left.col, cols->top_left.row, force_scroll);
         if (couple_panes && rows)
             qdl_canvas_set_left_col(rows, unfrozen.col);
     } else if (in_rows) {
-        qdl_canvas_make_cell_visible(rows, col, std::max(row, frozen.row), force_scroll);
+        qdl_canvas_set_origin(rows, first_with(rows, true, col), frozen.row, force_scroll);
         qdl_canvas_set_origin(main, rows->top_left.col, couple_panes ? unfrozen.row : main->top_left.row, force_scroll);
         if (couple_panes && cols)
             qdl_canvas_set_top_row(cols, unfrozen.row);

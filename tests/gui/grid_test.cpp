@@ -164,6 +164,9 @@ TEST(Grid, FrozenCellsStayWhileTheRestScrolls)
     sv_go_to(grid.view, {{0, 1}, {1, 8}}); // before the frozen row: the frozen part then begins there
     EXPECT_EQ(panes(), "30");
     EXPECT_EQ(grid.first(3), "A2");
+    grid.freeze("A3", "A4");
+    sv_go_to(grid.view, {{1, 0}, {2, 1}}); // ends before it, too
+    EXPECT_EQ(grid.first(3), "A1");
     grid.freeze("A90", "A92");
     sv_make_cell_visible(grid.view, 1, 6, false); // what an undo changes there, without the cursor
     EXPECT_EQ(panes(), "30");
