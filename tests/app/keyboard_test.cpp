@@ -598,9 +598,9 @@ TEST(Dialogs, WhoseContentsScrollGrowWithThem)
     gtk_widget_set_size_request(tall, 100, tallest - 44);
     EXPECT_TRUE(hands.wait_for([&] { return height() == before + 20; })) << height() - before;
 
-    gtk_window_resize(GTK_WINDOW(dialog), 200, before / 2); // by its own button
+    gtk_window_resize(GTK_WINDOW(dialog), 200, before / 2); // by hand: it grows by what comes, and no more
     EXPECT_TRUE(hands.wait_for([&] { return height() == before / 2; }));
     gtk_widget_set_size_request(tall, 100, tallest - 40);
-    EXPECT_TRUE(hands.wait_for([&] { return height() == before + 24; })) << height() - before;
+    EXPECT_TRUE(hands.wait_for([&] { return height() == before / 2 + 4; })) << height() - before;
     gtk_widget_destroy(dialog);
 }
