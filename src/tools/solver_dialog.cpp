@@ -41,6 +41,7 @@ struct SolverDialog : WindowDialog {
     void add();
     void change();
     void remove();
+    bool take_typed();
 
     void solve();
     void cancel();
@@ -192,8 +193,44 @@ void SolverDialog::change()
 
 void SolverDialog::remove()
 {
-    if (GtkTreeIter iter; selected(&iter))
+    if (GtkTreeIter iter; selected(&iter)) {
+        qdl_expr_entry_load_from_text(left, ""); // else the constraint would count as typed
+        qdl_expr_entry_load_from_text(right, "");
         gtk_list_store_remove(store(), &iter);
+    }
+}
+
+// A constraint that was typed and not added counts, too. It takes the place of one that limits the same cells in the same way.
+// False after saying what it lacks.
+bool SolverDialog::take_typed()
+{
+    const bool has_right = solver_has_right_side(type());
+    if (qdl_expr_entry_is_blank(left) && (!has_right || qdl_expr_entry_is_blank(right)))
+        return true;
+    const std::optional<SolverConstraint> typed = typed_constraint();
+    if (!typed) {
+        const bool is_right = entry_range(left, sheet) && has_right;
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(is_right ? right : left)),
+                       is_right ? _("Choose as many cells as on the left side, or clear both fields.")
+                                : _("Choose the cells of this constraint, or clear its fields."));
+        return false;
+    }
+    if (entry_is_elsewhere(left, sheet) || (has_right && entry_is_elsewhere(right, sheet)))
+        return false;
+    GtkTreeModel *rows = GTK_TREE_MODEL(store());
+    GtkTreeIter iter;
+    for (bool more = gtk_tree_model_get_iter_first(rows, &iter); more; more = gtk_tree_model_iter_next(rows, &iter)) {
+        int number;
+        gtk_tree_model_get(rows, &iter, NUMBER, &number, -1);
+        const SolverConstraint &listed = constraints[size_t(number)];
+        if (listed.type == typed->type && listed.lhs == typed->lhs && listed.cols == typed->cols &&
+            listed.rows == typed->rows) {
+            store_constraint(&iter);
+            return true;
+        }
+    }
+    add();
+    return true;
 }
 
 // ---- Options
@@ -271,6 +308,8 @@ bool SolverDialog::read_parameters()
         !cell || !cell_is_number(cell))
         return refuse(_("Target cell should contain a formula."));
     read_options();
+    if (!take_typed())
+        return false;
     std::vector<SolverConstraint> listed = listed_constraints();
     for (const SolverConstraint &c : listed)
         if (const Range l = {c.lhs, {c.lhs.col + c.cols - 1, c.lhs.row + c.rows - 1}};
@@ -295,6 +334,7 @@ void SolverDialog::keep_model()
     if (const auto aim = here(target))
         params.target_cell = aim->range.start;
     read_options();
+    (void)take_typed();
     params.constraints = listed_constraints();
     sheet_set_dirty(sheet, true);
     close();

@@ -270,11 +270,16 @@ static void fill(const OpenDialog &dialog, const char *grid, int col, int row, c
     qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog[grid]), col, row)), text);
 }
 
-static void add_constraint(const OpenDialog &dialog, const char *left, SolverConstraintType type, const char *right)
+static void type_constraint(const OpenDialog &dialog, const char *left, SolverConstraintType type, const char *right)
 {
     fill(dialog, "edit-table", 0, 1, left);
     gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["type_menu"]), type);
     fill(dialog, "edit-table", 2, 1, right);
+}
+
+static void add_constraint(const OpenDialog &dialog, const char *left, SolverConstraintType type, const char *right)
+{
+    type_constraint(dialog, left, type, right);
     dialog.press("add_button");
 }
 
@@ -349,6 +354,27 @@ TEST_F(DialogTest, SolverChangesNothingThatAFilterHides)
     qdl_filter_set_condition(filter, 0, nullptr, true);
     dialog.press("solve_button");
     EXPECT_EQ(window.book.value("B4"), "5");
+    dialog.press("cancel_button");
+}
+
+TEST_F(DialogTest, SolverTakesTheConstraintThatIsTypedLast)
+{
+    RealWindow window("1 | =A1 | 5 | 3");
+    dialog_solver(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "solver-dialog");
+    dialog.choose("max_button");
+    fill(dialog, "parameter_table", 1, 0, "B1");
+    fill(dialog, "parameter_table", 1, 2, "A1");
+    add_constraint(dialog, "B1", SOLVER_LE, "C1");
+    for (const auto &[left, right, result] : {std::tuple{"B1", "", "1"}, // not yet a constraint
+                                              {"B1", "D1", "3"},         // in place of the first
+                                              {"A1", "C1", "3"},         // beside it
+                                              {"", "", "3"}}) {
+        type_constraint(dialog, left, SOLVER_LE, right);
+        dialog.press("solve_button");
+        EXPECT_EQ(window.book.value("B1"), result) << left << ", " << right;
+    }
+    EXPECT_EQ(window.book.sheet()->solver_parameters->constraints.size(), 2u);
     dialog.press("cancel_button");
 }
 
