@@ -292,6 +292,8 @@ bool PageSetupDialog::read_repeat(QdlExprEntry *entry, PrintRepeat *repeat, bool
 // False after saying what is wrong.
 bool PageSetupDialog::read()
 {
+    while (GtkWindow *editor = dialog_with_changes(window())) // a header or a footer that is still being written
+        dialog_accept(editor);
     pi.scaling.type = is_active("scale-percent-radio") ? PRINT_SCALE_PERCENTAGE : PRINT_SCALE_FIT_PAGES;
     pi.scaling.percentage.x = pi.scaling.percentage.y = gtk_spin_button_get_value(spin("scale-percent-spin"));
     pi.scaling.dim = {gtk_spin_button_get_value_as_int(spin("scale-width-spin")),

@@ -134,9 +134,10 @@ TEST_F(PageSetup, PeopleWriteHeadersOfTheirOwn)
     press("ok_button");
     EXPECT_EQ(hf_formats().back().left_format, "Draft");
     EXPECT_EQ(gtk_combo_box_get_active(menu), customize);
-    gtk_combo_box_set_active(menu, customize + 1); // and the window may be closed meanwhile
+    gtk_combo_box_set_active(menu, customize + 1); // and who accepts the page means what is being written, too
+    gtk_entry_set_text(GTK_ENTRY(widget_by_id(editor(), "left-format")), "Final");
     dialog.press("ok");
-    EXPECT_EQ(wbcg_cur_sheet(window.wbcg)->print_info->header.left_format, "Draft");
+    EXPECT_EQ(wbcg_cur_sheet(window.wbcg)->print_info->header.left_format, "Final");
 }
 
 TEST_F(PageSetup, ThePreviewLeavesTheSheetAsItWas)
