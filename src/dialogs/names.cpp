@@ -134,18 +134,26 @@ void NamesDialog::scope_changed()
 bool NamesDialog::store()
 {
     const std::string name = text("name");
-    if (name.empty())
+    const bool is_blank = qdl_expr_entry_is_blank(expression);
+    if (name.empty() && is_blank)
         return true;
+    if (name.empty()) {
+        field_complain(widget("name"), _("Type a name for it."));
+        return false;
+    }
     if (const auto complaint =
             std::ranges::count(texts, name) ? std::nullopt : expr_name_complaint(&pp, name.c_str())) {
         field_complain(widget("name"), complaint->c_str());
         return false;
     }
+    if (is_blank) {
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(expression)),
+                       _("Choose the cells that the name stands for, or type a value."));
+        return false;
+    }
     ParseError error;
     OwnedExpr expr(qdl_expr_entry_parse(expression, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
     if (!expr) {
-        if (error.code == PERR_NONE)
-            return true;
         field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(expression)), error.shown_fault().text.c_str());
         return false;
     }
@@ -187,7 +195,7 @@ void NamesDialog::remove()
 
 void NamesDialog::enter_pressed()
 {
-    if (!*text("name") || qdl_expr_entry_is_blank(expression))
+    if (!*text("name") && qdl_expr_entry_is_blank(expression))
         close();
     else
         store();

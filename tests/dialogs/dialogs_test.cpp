@@ -113,7 +113,12 @@ TEST_F(DialogTest, NamesCanBeDefinedMovedAndRemovedAndComeBack)
         dialog.press("add_button");
         EXPECT_EQ(row_is(), "none") << name;
     }
+    dialog.type("name", ""); // neither half of a name is dropped
+    dialog.press("ok_button");
     dialog.type("name", "rate");
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(range), "");
+    dialog.press("ok_button");
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(range), "=$A$1");
     dialog.press("add_button");
     EXPECT_EQ(row_is(), "rate");
     EXPECT_EQ(window.book.value("B1"), "14");
