@@ -31,7 +31,7 @@ struct TemplateDialog : WindowDialog {
     void add();
     void change();
     void remove();
-    void take_typed();
+    bool take_typed();
     void make_sheets();
 
     GtkTreeSelection *selection() const { return gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("pairs"))); }
@@ -106,20 +106,29 @@ void TemplateDialog::remove()
 }
 
 // A pair that was typed and not added counts, too. For a field that is listed already, it says what else to fill it with.
-void TemplateDialog::take_typed()
+// False after saying what it lacks.
+bool TemplateDialog::take_typed()
 {
-    if (!is_range(data) || !is_range(field))
-        return;
+    if (qdl_expr_entry_is_blank(data) && qdl_expr_entry_is_blank(field))
+        return true;
+    for (QdlExprEntry *entry : {data, field})
+        if (!is_range(entry)) {
+            field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)), _("Choose cells here, or clear both fields."));
+            return false;
+        }
     const auto typed = qdl_expr_entry_global_range_name(field, sheet);
     GtkTreeIter pair;
     for (bool more = gtk_tree_model_get_iter_first(GTK_TREE_MODEL(pairs), &pair); more;
          more = gtk_tree_model_iter_next(GTK_TREE_MODEL(pairs), &pair)) {
         char *listed;
         gtk_tree_model_get(GTK_TREE_MODEL(pairs), &pair, FIELD, &listed, -1);
-        if (typed == OwnedText(listed).get())
-            return fill(&pair);
+        if (typed == OwnedText(listed).get()) {
+            fill(&pair);
+            return true;
+        }
     }
     add();
+    return true;
 }
 
 // A sheet may have been renamed since the pair was written: then its row and what is wrong are shown.
@@ -153,7 +162,8 @@ void TemplateDialog::make_sheets()
 {
     OwnedValue zone_range(qdl_expr_entry_parse_as_value(zone, sheet));
     g_return_if_fail(zone_range != nullptr);
-    take_typed();
+    if (!take_typed())
+        return;
     std::vector<OwnedValue> data_ranges, field_ranges;
     int outside = 0, shortest = SHEET_MAX_ROWS, longest = 0;
     GtkTreeIter pair;

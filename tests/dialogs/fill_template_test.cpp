@@ -84,7 +84,7 @@ TEST_F(DialogTest, ATemplateTakesThePairThatIsTypedLast)
     } cases[] = {
         {"D1:D2", "B1", "AnnRome"}, // which nobody has added
         {"D1:D2", "B2", "youAnn"},  // in place of the towns
-        {"D1:D2", "", "youRome"},   // not yet a pair
+        {"", "", "youRome"},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.first_letter);
@@ -95,6 +95,9 @@ TEST_F(DialogTest, ATemplateTakesThePairThatIsTypedLast)
         dialog.add("E1:E2", "B2");
         dialog.add("E1:E2", "A1");
         dialog.press("remove_button"); // that one is gone for good
+        dialog.type("D1:D2", "");      // not yet a pair
+        dialog.press("merge_button");
+        ASSERT_EQ(window.book.wb->sheets.size(), 1u);
         dialog.type(c.data, c.field);
         dialog.press("merge_button");
         ASSERT_EQ(window.book.wb->sheets.size(), 3u);
