@@ -8,12 +8,14 @@
 #include "widgets/unaccepted.h"
 
 #include <algorithm>
+#include <map>
 
 namespace
 {
 
 struct SummaryDialog : WindowDialog {
     Connection summary_changed, filename_changed;
+    std::map<std::string_view, std::string> shown; // what the workbook had last, of each item
 
     GtkTextView *comments() const { return GTK_TEXT_VIEW(widget("comments")); }
     std::string text_of(const char *item) const;
@@ -41,6 +43,7 @@ bool SummaryDialog::has_changes() const
         items, [&](const char *item) { return text_of(item) != summary_item_as_text_by_name(item, summary); });
 }
 
+// What a person is changing stays.
 void SummaryDialog::refresh()
 {
     const Workbook *wb = wb_control_workbook(wbcg);
@@ -48,6 +51,8 @@ void SummaryDialog::refresh()
     gtk_entry_set_text(GTK_ENTRY(widget("doc_name")), ov_filename_from_uri(uri).value_or(uri).c_str());
     for (const char *item : items) {
         const std::string now = summary_item_as_text_by_name(item, workbook_metadata(wb));
+        if (std::exchange(shown[item], now) != text_of(item))
+            continue;
         GtkWidget *field = widget(item);
         if (GTK_IS_TEXT_VIEW(field))
             quadrel_textview_set_text(GTK_TEXT_VIEW(field), now.c_str());

@@ -47,7 +47,12 @@ TEST_F(DialogTest, SummaryChangesWithOneCommand)
     command_undo(window.wbcg);
     EXPECT_EQ(title(), "");
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["title"])), "");
-    gtk_widget_destroy(dialog.dialog);
+    dialog.type("title", "Plan");
+    workbook_set_uri(window.book.wb, "file:///tmp/plan.quadrel"); // it is saved before the title is accepted
+    command_redo(window.wbcg);
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["company"])), "Ours");
+    dialog.press("ok_button");
+    EXPECT_EQ(title(), "Plan");
 }
 
 TEST_F(DialogTest, AWordThatWasTypedIsLeftAloneByAutocorrect)
