@@ -85,10 +85,12 @@ struct HyperlinkDialog : WindowDialog {
 
     void kind_changed();
     void list_moved(); // down or up
-    void focus_target();
+    void focus_target() { gtk_widget_grab_focus(target_field()); }
     void accept();
 
     int kind() const { return std::max(gtk_combo_box_get_active(GTK_COMBO_BOX(widget("link-type-menu"))), 0); }
+    GtkWidget *target_field() const;
+    void complain(const char *text) const { field_complain(target_field(), text); }
     void show_target(const char *target);
     std::optional<std::string> read_target(); // none when it is wrong
     std::string shown_target(const std::string &target) const;
@@ -106,10 +108,10 @@ void HyperlinkDialog::kind_changed()
     gtk_label_set_text(GTK_LABEL(widget("link-type-descriptor")), _(kinds[kind()].description));
 }
 
-void HyperlinkDialog::focus_target()
+GtkWidget *HyperlinkDialog::target_field() const
 {
     const char *field = kinds[kind()].field;
-    gtk_widget_grab_focus(field ? widget(field) : GTK_WIDGET(internal));
+    return field ? widget(field) : GTK_WIDGET(internal);
 }
 
 // What comes next is the target, typed or picked on a sheet. The list closes before the choice counts.
@@ -155,7 +157,7 @@ std::optional<std::string> HyperlinkDialog::read_target()
         const char *place = qdl_expr_entry_get_text(internal);
         if (!*place || is_range(place))
             return place;
-        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(internal)), _("Not a range or name"));
+        complain(_("Not a range or name"));
         return {};
     }
     case EMAIL:
@@ -187,6 +189,8 @@ void HyperlinkDialog::accept()
     const auto target = read_target();
     if (!target)
         return;
+    if (target->empty() && is_new && (*text("tip-entry") || (kind() == EMAIL && *text("email-subject"))))
+        return complain(_("Type where the link leads to."));
     QdlStyle *style = mstyle_new();
     const char *name = _("Remove Hyperlink");
     if (target->empty()) {

@@ -5,6 +5,8 @@
 #include "widgets/fields.h"
 #include "widgets/unaccepted.h"
 
+#include <glib/gi18n-lib.h>
+
 static int last_page = 0; // which was open when the dialog was closed
 
 namespace
@@ -20,8 +22,9 @@ struct WorkbookAttributes : WindowDialog {
             last_page = gtk_notebook_get_current_page(GTK_NOTEBOOK(widget("notebook")));
     }
     void iteration_toggled() { gtk_widget_set_sensitive(widget("iteration_table"), is_active("iteration_enabled")); }
-    void apply();
+    void apply() { (void)read(); }
     void accept();
+    bool read();
 };
 
 const struct {
@@ -35,7 +38,8 @@ const struct {
 
 } // namespace
 
-void WorkbookAttributes::apply()
+// False after saying which number couldn't be read. The one before it holds, and is shown again.
+bool WorkbookAttributes::read()
 {
     WorkbookView *wbv = wb_control_view(wbcg);
     Workbook *wb = wb_control_workbook(wbcg);
@@ -48,25 +52,30 @@ void WorkbookAttributes::apply()
     wb_view_prefs_update(wbv);
 
     auto *iterations = GTK_ENTRY(widget("max_iterations")), *difference = GTK_ENTRY(widget("iteration_tolerance"));
+    GtkEntry *wrong = nullptr;
     if (int number; !entry_to_int(iterations, &number, true) && number >= 0)
         max_iterations = number;
     else
-        gtk_entry_set_text(iterations, std::to_string(max_iterations).c_str());
+        gtk_entry_set_text(wrong = iterations, std::to_string(max_iterations).c_str());
     if (double number; !entry_to_float_with_format(difference, &number, true, nullptr) && number >= 0)
         tolerance = number;
     else
-        gtk_entry_set_text(difference, text_printf("%g", tolerance).c_str());
+        gtk_entry_set_text(wrong = difference, text_printf("%g", tolerance).c_str());
     workbook_autorecalc_enable(wb, is_active("recalc_auto"));
     workbook_iteration_enabled(wb, is_active("iteration_enabled"));
     workbook_iteration_max_number(wb, max_iterations);
     workbook_iteration_tolerance(wb, tolerance);
     dialog_guard_fields(window());
+    if (wrong)
+        field_complain(GTK_WIDGET(wrong), wrong == iterations ? _("Type a whole number, such as 100.")
+                                                              : _("Type a number, such as 0.001."));
+    return !wrong;
 }
 
 void WorkbookAttributes::accept()
 {
-    apply();
-    close();
+    if (read())
+        close();
 }
 
 void dialog_workbook_attr(WorkbookControlGUI *wbcg)

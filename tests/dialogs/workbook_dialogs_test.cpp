@@ -28,6 +28,9 @@ TEST_F(DialogTest, WorkbookAttributesAreAppliedAndWrongNumbersAreNot)
     EXPECT_EQ(wb->iteration.max_number, 100);
     EXPECT_EQ(wb->iteration.tolerance, 0.5);
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["max_iterations"])), "100");
+    dialog.type("iteration_tolerance", "little");
+    dialog.press("ok_button"); // it stays, and says why
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["iteration_tolerance"])), "0.5");
     dialog.press("ok_button");
 }
 
@@ -134,4 +137,13 @@ TEST_F(DialogTest, AWebAddressIsCompletedAndLinksGoWhenTheyLeadNowhere)
     window.click("B1"); // which would show nothing to click
     follow_up("example.org");
     EXPECT_EQ(window.book.value("B1"), "http://example.org");
+    window.click("C1");
+    dialog_hyperlink(window.wbcg, wbcg_cur_scg(window.wbcg));
+    const OpenDialog mail(window, "hyperlink-dialog");
+    gtk_combo_box_set_active(GTK_COMBO_BOX(mail["link-type-menu"]), 2);
+    mail.type("email-subject", "Order");
+    mail.press("ok_button"); // it waits for the address
+    mail.type("email-address", "ann@example.org");
+    mail.press("ok_button");
+    EXPECT_EQ(window.book.value("C1"), "ann@example.org");
 }
