@@ -121,13 +121,24 @@ void NamesDialog::scope_changed()
 {
     if (updating || !current || is_lost(current))
         return;
-    if (refused(cmd_rescope_name(wbcg, current, is_active("sheet_scope") ? sheet : nullptr))) { // it said why
+    const std::string name = current->name.c_str(), typed = qdl_expr_entry_get_text(expression);
+    const bool is_changed = typed != shown_expression;
+    Sheet *scope = is_active("sheet_scope") ? sheet : nullptr;
+    if (refused(cmd_rescope_name(wbcg, current, scope))) { // it said why
         updating = true;
         set_active(current->pos.sheet ? "sheet_scope" : "workbook_scope", true);
         updating = false;
-    } else {
-        fill();
+        return;
     }
+    fill();
+    if (!is_changed)
+        return;
+    const auto moved = std::ranges::find_if(
+        names, [&](const QdlNamedExpr *nexpr) { return nexpr->pos.sheet == scope && name == nexpr->name.c_str(); });
+    if (moved == names.end())
+        return;
+    tree_view_select_row(GTK_TREE_VIEW(widget("name_list")), int(moved - names.begin()));
+    qdl_expr_entry_load_from_text(expression, typed.c_str()); // nobody has stored it yet
 }
 
 // False when the fields hold something that can't be a name.

@@ -124,12 +124,17 @@ TEST_F(DialogTest, NamesCanBeDefinedMovedAndRemovedAndComeBack)
     EXPECT_EQ(window.book.value("B1"), "14");
     dialog.choose("sheet_scope");
     EXPECT_EQ(row_is(), "Sheet1!rate");
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(range), "8");
+    dialog.choose("workbook_scope"); // what is typed stays, and counts
+    dialog.press("update_button");
+    EXPECT_EQ(row_is(), "rate");
+    EXPECT_EQ(window.book.value("B1"), "16");
     dialog.press("delete_button");
     EXPECT_EQ(row_is(), "none");
     EXPECT_EQ(window.book.value("B1"), "#NAME?");
     dialog.press("close_button");
     command_undo(window.wbcg);
-    EXPECT_EQ(window.book.value("B1"), "14");
+    EXPECT_EQ(window.book.value("B1"), "16");
     // Nothing is selected at first, so that what is typed then is a new name.
     dialog_define_names(window.wbcg);
     const OpenDialog again(window, "define-names-dialog");
