@@ -20,6 +20,9 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+#include <tuple>
+
 namespace
 {
 
@@ -200,8 +203,8 @@ void SolverDialog::remove()
     }
 }
 
-// A constraint that was typed and not added counts, too. It takes the place of one that limits the same cells in the same way.
-// False after saying what it lacks.
+// A constraint that was typed and not added counts, too. It takes the place of the selected one, if that limits the same cells
+// in the same way. False after saying what it lacks.
 bool SolverDialog::take_typed()
 {
     const bool has_right = solver_has_right_side(type());
@@ -217,19 +220,15 @@ bool SolverDialog::take_typed()
     }
     if (entry_is_elsewhere(left, sheet) || (has_right && entry_is_elsewhere(right, sheet)))
         return false;
-    GtkTreeModel *rows = GTK_TREE_MODEL(store());
+    const std::vector<SolverConstraint> listed = listed_constraints();
+    if (std::ranges::count(listed, *typed))
+        return true;
     GtkTreeIter iter;
-    for (bool more = gtk_tree_model_get_iter_first(rows, &iter); more; more = gtk_tree_model_iter_next(rows, &iter)) {
-        int number;
-        gtk_tree_model_get(rows, &iter, NUMBER, &number, -1);
-        const SolverConstraint &listed = constraints[size_t(number)];
-        if (listed.type == typed->type && listed.lhs == typed->lhs && listed.cols == typed->cols &&
-            listed.rows == typed->rows) {
-            store_constraint(&iter);
-            return true;
-        }
-    }
-    add();
+    int number = -1;
+    if (selected(&iter))
+        gtk_tree_model_get(GTK_TREE_MODEL(store()), &iter, NUMBER, &number, -1);
+    const auto limited = [](const SolverConstraint &c) { return std::tuple(c.lhs, c.cols, c.rows, c.type); };
+    number >= 0 && limited(constraints[size_t(number)]) == limited(*typed) ? change() : add();
     return true;
 }
 

@@ -375,6 +375,12 @@ TEST_F(DialogTest, SolverTakesTheConstraintThatIsTypedLast)
         EXPECT_EQ(window.book.value("B1"), result) << left << ", " << right;
     }
     EXPECT_EQ(window.book.sheet()->solver_parameters->constraints.size(), 2u);
+    add_constraint(dialog, "A1", SOLVER_LE, "D1"); // who adds a second limit for the same cells has both
+    dialog.press("solve_button");
+    std::string listed;
+    for (const SolverConstraint &c : window.book.sheet()->solver_parameters->constraints)
+        listed += c.str + "|";
+    EXPECT_EQ(listed, "B1 ≤ D1|A1 ≤ C1|A1 ≤ D1|");
     dialog.press("cancel_button");
 }
 
