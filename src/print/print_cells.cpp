@@ -177,7 +177,8 @@ void CellPrinter::text(Cell *cell, const Box &cells, double centre)
 
     // The cell's own rendered value is the screen's and stays as it is: there it may have been replaced by marks.
     const QdlStyle *style = cell_get_mstyle(cell);
-    const OwnedRendered on_screen(rendered_value_new(cell, style, true, sheet->context.get()));
+    const OwnedRendered on_screen(
+        rendered_value_new(cell, style, true, sheet->context.get(), !options.black_and_white));
     const OwnedRendered rv(rendered_value_recontext(on_screen.get(), context.get()));
     PangoLayout *layout = rv->layout.get();
     if (!*rendered_value_get_text(rv.get()))

@@ -284,6 +284,11 @@ TEST(PrintPage, InBlackAndWhiteOnlyInkIsLeft)
     EXPECT_TRUE(has_colour());
     book.job.pi.print_black_and_white = true;
     EXPECT_FALSE(has_colour());
+
+    PrintedCell loss("-5", 48, [](QdlStyle *style) { mstyle_set_format_text(style, "0;[Red]0"); });
+    EXPECT_TRUE(texts(loss.page()).starts_with("5@"));
+    loss.job.pi.print_black_and_white = true;
+    EXPECT_TRUE(texts(loss.page()).starts_with("-5@")) << "else it is a gain";
 }
 
 // ---- Objects

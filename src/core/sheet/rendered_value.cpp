@@ -238,7 +238,8 @@ static float longest_whole_word(const RenderedValue *rv, const Cell *cell, const
     return unzoomed > 0 ? float(LONGEST_WORD * width_of(word, style, context, zoom) / room / unzoomed) : LONGEST_WORD;
 }
 
-RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context)
+RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context,
+                                  bool in_color)
 {
     g_return_val_if_fail(cell != nullptr, nullptr);
     g_return_val_if_fail(cell->value != nullptr, nullptr);
@@ -250,7 +251,7 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     rv->display_formula = shows_formula(cell);
     StyleColor *section_color = nullptr;
     bool variable_width = false;
-    const std::string whole_text = text_of_cell(cell, style, variable_width, &section_color);
+    const std::string whole_text = text_of_cell(cell, style, variable_width, in_color ? &section_color : nullptr);
     const std::string_view text = text_that_can_be_seen(whole_text, mstyle_get_font_size(style) * zoom_of(cell));
     const OwnedColor color(section_color);
 

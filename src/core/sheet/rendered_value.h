@@ -25,7 +25,9 @@ struct RenderedValue {
     bool display_formula : 1;
 };
 
-RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context);
+// `in_color` false: for a page in black and white, where a number that is negative by its colour alone needs a minus.
+RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context,
+                                  bool in_color = true);
 void rendered_value_destroy(RenderedValue *rv);
 using OwnedRendered = Owned<RenderedValue, rendered_value_destroy>;
 // Whether the cell has one, and it suits the width of its column: nobody has to tell cells of new widths.
