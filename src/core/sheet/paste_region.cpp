@@ -316,11 +316,13 @@ static QdlExpr *cell_get_contents_as_expr(const Cell *cell)
     return cell_has_expr(cell) && !cell_is_array(cell) ? qdl_expr_ref(cell->base.expression) : value_as_expr(cell);
 }
 
-static bool can_combine(const Cell *cell, const Cell *copy)
+// Blanks stay blank where nothing is added: a column whose prices rise by 5 % doesn't fill with zeros down to its end.
+static bool can_combine(const Paste &paste, const Cell *cell, const Cell *copy)
 {
     const auto is_blank = [](const Cell *c) { return cell_is_empty(c) && !(c && cell_has_expr(c)); };
+    const bool scales = paste.flags & (PASTE_OPER_MULTIPLY | PASTE_OPER_DIVIDE);
     return is_operable(cell) && is_operable(copy) && !cell_is_partial_array(cell) &&
-           !(is_blank(cell) && is_blank(copy)); // or blanks that once held something would become zeros
+           !(is_blank(cell) && (scales || is_blank(copy)));
 }
 
 static Value *combined_value(const Paste &paste, const Cell *cell, const Cell *copy, const CellPos &place)
@@ -339,7 +341,7 @@ static Value *combined_value(const Paste &paste, const Cell *cell, const Cell *c
 
 static void combine(const Paste &paste, Cell *cell, const Cell *copy, const QdlExprRewriteInfo &rwinfo)
 {
-    if (!can_combine(cell, copy))
+    if (!can_combine(paste, cell, copy))
         return;
     const QdlExprOp op = paste_op_to_expr_op(paste.flags);
     if (paste.flags & PASTE_CONTENT && (cell_has_expr(cell) || cell_has_expr(copy))) {
@@ -359,7 +361,7 @@ static void combine_all(const Paste &paste, const Range &range, const Cell *copy
         if (are_alike) {
             PassingCell passing;
             const Cell *cell = constant ? passing.show(paste.sheet, part.start.col, part.start.row, constant) : nullptr;
-            if (can_combine(cell, copy))
+            if (can_combine(paste, cell, copy))
                 sheet_fill(paste.sheet, part, OwnedValue(combined_value(paste, cell, copy, part.start)).get());
             continue;
         }

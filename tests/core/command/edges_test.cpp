@@ -214,7 +214,7 @@ TEST(Pasting, MultipliesAmountsToAmounts)
     for (const auto &[place, text] :
          {std::pair("A1", "$12.50"), {"A2", "$20"}, {"A3", "$7"}, {"B1", "1.1"}, {"B2", "10%"}})
         book.type(place, text);
-    const PasteTarget amounts = {book.sheet(), {{0, 0}, {0, 2}}, PASTE_CONTENT | PASTE_OPER_MULTIPLY};
+    const PasteTarget amounts = {book.sheet(), {{0, 0}, {0, 65535}}, PASTE_CONTENT | PASTE_OPER_MULTIPLY};
     for (const auto &[factor, result] :
          {std::pair(CellPos{1, 0}, "$13.75 $22.00 $7.70"), {{1, 1}, "$1.38 $2.20 $0.77"}}) {
         const Range from = {factor, factor};
@@ -224,6 +224,7 @@ TEST(Pasting, MultipliesAmountsToAmounts)
         for (const char *place : {"A1", "A2", "A3"})
             shown += (shown.empty() ? "" : " ") + cell_get_rendered_text(book.cell(place));
         EXPECT_EQ(shown, result);
+        EXPECT_EQ(book.value("A4") + book.value("A60000"), ""); // not 0
     }
 }
 
