@@ -226,7 +226,7 @@ static bool stf_export_sheet(const StfExportOptions &options, Converter &convert
 {
     g_return_val_if_fail(IS_SHEET(sheet), false);
     const std::string separator = utf8(options.cell_separator), terminator = terminator_of(options);
-    const Range area = sheet_get_extent(sheet, false);
+    const Range area = sheet_get_extent_of_cells(sheet);
     // Two whole numbers side by side would read as one number where numbers have a comma.
     const bool reads_as_decimal = separator == format_get_decimal() && area.end.col == area.start.col + 1;
     PassingCell passing;

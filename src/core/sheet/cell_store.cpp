@@ -307,7 +307,7 @@ static int extent_start(int index, int count)
     return index >= count - 2 ? 0 : index;
 }
 
-Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
+static Range get_extent(const Sheet *sheet, bool spans_and_merges, bool objects)
 {
     Range extent = {{SHEET_MAX_COLS - 2, SHEET_MAX_ROWS - 2}, {0, 0}};
     const auto widen = [&](const Range &r) { range_union(&extent, &extent, &r); };
@@ -337,11 +337,22 @@ Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
         if (const CellSpanInfo *span = ri->spans ? row_span_get(ri, cell->pos.col) : nullptr)
             widen({{span->left, cell->pos.row}, {span->right, cell->pos.row}});
     });
-    for (const SheetObject *so : sheet->sheet_objects)
-        widen(so->anchor.cell_bound);
+    if (objects)
+        for (const SheetObject *so : sheet->sheet_objects)
+            widen(so->anchor.cell_bound);
 
     extent.start = {extent_start(extent.start.col, SHEET_MAX_COLS), extent_start(extent.start.row, SHEET_MAX_ROWS)};
     return extent;
+}
+
+Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
+{
+    return get_extent(sheet, spans_and_merges, true);
+}
+
+Range sheet_get_extent_of_cells(const Sheet *sheet)
+{
+    return get_extent(sheet, false, false);
 }
 
 // ---- Changing contents, with what follows

@@ -59,7 +59,8 @@ std::vector<EvalPos> sheet_cells(Sheet *sheet, int start_col, int start_row, int
 bool sheet_is_region_empty(const Sheet *sheet, const Range *region);
 bool sheet_is_cell_empty(const Sheet *sheet, int col, int row);
 const Value *sheet_cell_get_value(const Sheet *sheet, int col, int row); // or null
-Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges);
+Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges); // also around charts, pictures and other objects
+Range sheet_get_extent_of_cells(const Sheet *sheet);
 
 // These redraw, queue the readers, and tell the views.
 void sheet_cell_set_value(Cell *cell, Value *v); // takes over the value

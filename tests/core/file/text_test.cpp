@@ -8,6 +8,7 @@
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell_draw.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/comment.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
@@ -165,6 +166,8 @@ TEST(TextFormat, SavedSheetComesBack)
 {
     const TestBook book("\n | x | | he said \"hi\"\n | 1.5\n\n | 3/4/2005 | 4111111111111111 | 10:30");
     sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 1, 3), "two\nlines", nullptr);
+    const CellPos beside = {6, 9}; // what floats there, such as charts, gives the file no rows
+    cell_set_comment(book.sheet(), &beside, "Ann", "A note");
     const ScratchFolder folder;
     const std::string uri = *ov_filename_to_uri((folder / "a.csv").c_str());
     const Ref cc = recording_context_new();
