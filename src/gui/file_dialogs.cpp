@@ -428,15 +428,20 @@ static std::vector<QdlFileSaver *> workbook_savers()
     return savers;
 }
 
-// The place of the one that was used last, or of the program's own: the last one may belong to a module that is gone.
-static int proposed_type(const std::vector<QdlFileSaver *> &savers, const QdlFileSaver *last)
+// The place of the type that was used last. It may belong to a module that is gone, or lack some of the workbook, as it was an
+// export: then the program's own.
+static int proposed_type(const std::vector<QdlFileSaver *> &savers, const WorkbookControlGUI *wbcg,
+                         const WorkbookView *wbv)
 {
-    const QdlFileSaver *const wanted[] = {last, qdl_file_saver_get_default()};
-    const auto found = std::ranges::find_first_of(wanted, savers);
-    return found == std::end(wanted) ? -1 : int(std::ranges::find(savers, *found) - savers.begin());
+    const QdlFileSaver *last =
+        wbcg->current_saver ? wbcg->current_saver : workbook_get_file_saver(wb_view_workbook(wbv));
+    auto found = std::ranges::find(savers, last);
+    if (found == savers.end() || contents_lost_in_file(wbv, *found))
+        found = std::ranges::find(savers, qdl_file_saver_get_default());
+    return found == savers.end() ? -1 : int(found - savers.begin());
 }
 
-static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, const QdlFileSaver *last, SaveOccasion occasion)
+static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, SaveOccasion occasion)
 {
     const Workbook *wb = wb_view_workbook(wbv);
     if (!confirm_size(wbcg_toplevel(wbcg), wb))
@@ -445,7 +450,7 @@ static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, const QdlFileSa
     const auto chooser = chooser_new(GTK_FILE_CHOOSER_ACTION_SAVE, _("Select a file"));
     add_spreadsheet_filters(chooser, savers);
     GtkComboBox *types = format_combo_new(savers, qdl_file_saver_get_description);
-    const int proposed = proposed_type(savers, last);
+    const int proposed = proposed_type(savers, wbcg, wbv);
     gtk_combo_box_set_active(types, proposed);
     GtkGrid *choices = add_choices(chooser);
     add_choice(choices, 0, _("File _type:"), GTK_WIDGET(types));
@@ -502,27 +507,18 @@ static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, const QdlFileSa
     return saved;
 }
 
-// The type that was used last.
-static QdlFileSaver *last_saver(const WorkbookControlGUI *wbcg, const WorkbookView *wbv)
-{
-    return wbcg->current_saver ? wbcg->current_saver : workbook_get_file_saver(wb_view_workbook(wbv));
-}
-
 bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
 {
     g_return_val_if_fail(wbcg != nullptr, false);
-    return save_as(wbcg, wbv, last_saver(wbcg, wbv), SAVE_CHOSEN);
+    return save_as(wbcg, wbv, SAVE_CHOSEN);
 }
 
 bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv, SaveOccasion occasion)
 {
     keep_size(wbcg, wbv);
     const Workbook *wb = wb_view_workbook(wbv);
-    if (!gui_file_has_place(wb)) {
-        const QdlFileSaver *last = last_saver(wbcg, wbv);
-        const bool has_all = last && !contents_lost_in_file(wbv, last); // otherwise it was an export
-        return save_as(wbcg, wbv, has_all ? last : nullptr, occasion);
-    }
+    if (!gui_file_has_place(wb))
+        return save_as(wbcg, wbv, occasion);
     GtkWindow *const window = wbcg_toplevel(wbcg);
     return confirm_own_file(window, wb) && (occasion == SAVE_AUTOMATIC || confirm_size(window, wb)) &&
            wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));

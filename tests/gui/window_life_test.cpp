@@ -243,13 +243,17 @@ TEST(Files, AreSavedAsTheTypeThatWasTypedOrUsedLast)
         EXPECT_TRUE(std::filesystem::exists(folder / saved)) << saved;
         EXPECT_TRUE(name.proposed.ends_with(proposed)) << name.proposed;
     }
-    // The notes lack what comes now: that is saved in a file that has everything.
+    // The notes lack what comes now: that is saved in a file that has everything, and so is a copy under another name.
     sheet_cell_set_text(sheet_cell_fetch(wbcg_cur_sheet(wbcg), 0, 0), "=1", nullptr);
     workbook_set_saveinfo(wb_control_workbook(wbcg), FILE_FL_NEW, nullptr);
-    NewName name = {folder / "June", {}};
-    g_timeout_add(20, type_into_chooser, &name);
-    EXPECT_TRUE(gui_file_save(wbcg, wbcg->wb_view));
+    for (const char *typed : {"June", "June.notes", "copy of June"}) {
+        NewName name = {folder / typed, {}};
+        g_timeout_add(20, type_into_chooser, &name);
+        EXPECT_TRUE((typed == std::string("June") ? gui_file_save(wbcg, wbcg->wb_view)
+                                                  : gui_file_save_as(wbcg, wbcg->wb_view)));
+    }
     EXPECT_TRUE(std::filesystem::exists(folder / "June.quadrel"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "copy of June.quadrel"));
     qdl_file_saver_unregister(notes.get());
     workbook_unref(wb_control_workbook(wbcg));
 }
