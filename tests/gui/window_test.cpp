@@ -176,6 +176,21 @@ TEST(Window, ShowsWhatAnUndoChanges)
     }
 }
 
+TEST(Window, AnUndoneNumberIsTypedAgainInItsCell)
+{
+    RealWindow window;
+    window.type("1\n2\n99\n");
+    for (int i = 0; i < 3; ++i)
+        command_undo(window.wbcg);
+    EXPECT_EQ(window.selection(), "$A$1");
+    for (int i = 0; i < 3; ++i)
+        command_redo(window.wbcg);
+    EXPECT_EQ(window.selection(), "$A$4"); // where nothing is typed over
+    command_undo(window.wbcg);
+    window.type("9\n");
+    EXPECT_EQ(window.book.value("A3") + window.selection(), "9$A$4");
+}
+
 TEST(Window, FindsTheLastUsedCellFromWhereverAMovementBegins)
 {
     RealWindow window("\n\n | | 1");

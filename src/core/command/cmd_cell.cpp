@@ -19,6 +19,7 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
+#include "core/workbook/frozen_panes.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 
@@ -55,15 +56,41 @@ struct CmdSetText : QdlCommand {
     Owned<PangoAttrList, pango_attr_list_unref> markup; // or null
     OwnedRegion old_contents;
     OwnedRegion result; // once it was undone: a sheet of another workbook may have another name when this is redone
+    std::vector<Range> left_selection; // where one had gone on from here, once it was undone
+    CellPos left_cursor;
 
+    void lead_back(WorkbookControl *wbc);
+    void lead_on(WorkbookControl *wbc);
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
+// Whoever undoes a wrong number types the right one next: it belongs into the same cell.
+void CmdSetText::lead_back(WorkbookControl *wbc)
+{
+    left_selection.clear();
+    SheetView *sv = sheet_get_view(sheet, wb_control_view(wbc));
+    if (!sv || sv->edit_pos == pos || !(cell_in_reach(sv, pos) == pos))
+        return;
+    left_selection = sv->selections;
+    left_cursor = sv->edit_pos_real;
+    const bool is_walked = range_contains(&sv->selections.front(), pos.col, pos.row);
+    sv_selection_restore(sv, is_walked ? left_selection : std::vector<Range>{{pos, pos}}, pos);
+}
+
+// A redo is followed by the next cell, as the typing was, unless the cursor was taken elsewhere.
+void CmdSetText::lead_on(WorkbookControl *wbc)
+{
+    SheetView *sv = sheet_get_view(sheet, wb_control_view(wbc));
+    if (sv && sv->edit_pos == pos && !left_selection.empty())
+        sv_selection_restore(sv, left_selection, left_cursor);
+}
+
 Outcome CmdSetText::undo(WorkbookControl *wbc)
 {
+    lead_back(wbc);
     const Range here = {pos, pos};
     result.reset(cellregion_save(sheet, &here));
     return cellregion_restore(old_contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
@@ -71,8 +98,10 @@ Outcome CmdSetText::undo(WorkbookControl *wbc)
 
 Outcome CmdSetText::redo(WorkbookControl *wbc)
 {
-    if (result)
+    if (result) {
+        lead_on(wbc);
         return cellregion_restore(result.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    }
     const Range here = {pos, pos};
     sheet_forget_suggested_formats(sheet, here);
     const bool has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row)));
