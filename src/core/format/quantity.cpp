@@ -83,9 +83,18 @@ static bool is_fraction_beside_decimals(const Quantity &one, const Quantity &oth
     return one.kind == FRACTION && other.kind == NUMBER && other.most > 0;
 }
 
+// 310 nights and an occupancy of 51% are no 31051%.
+static bool is_share_beside_count(const Quantity &one, const Quantity &other)
+{
+    return one.kind == PERCENTAGE && other.kind == NUMBER && other.has_count;
+}
+
 static QuantityKind result_kind(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
     if (is_fraction_beside_decimals(left, right) || is_fraction_beside_decimals(right, left))
+        return NUMBER;
+    const bool stand_together = operation == ALIKE || operation == TOTAL;
+    if (stand_together && (is_share_beside_count(left, right) || is_share_beside_count(right, left)))
         return NUMBER;
     const bool either_order = operation == ADD || operation == MULTIPLY;
     if (operation == MULTIPLY)
@@ -126,6 +135,7 @@ Quantity quantity_result(QuantityOperation operation, const Quantity &left, cons
     Quantity result;
     result.is_result = true;
     result.is_other_size = operation != ALIKE || left.is_other_size || right.is_other_size;
+    result.has_count = (operation == ALIKE || operation == TOTAL) && (left.has_count || right.has_count);
     result.kind = result_kind(operation, left, right);
     if (operation == DIVIDE && left.kind == NUMBER && right.kind == NUMBER && !right.written)
         return result; // a share of a thousandth needs all its decimals
@@ -215,7 +225,9 @@ static void read_time(Quantity &quantity)
 Quantity quantity_of(StyleFormat *format, const Value *value)
 {
     Quantity quantity;
+    const bool is_above_one = value && value_type_is_number(value->type) && std::fabs(value_get_as_float(value)) > 1;
     if (!format || format->sections.empty() || format->family == FMT_TEXT) {
+        quantity.has_count = is_above_one;
         quantity.most = typed_decimals(value);
         return quantity;
     }
@@ -242,6 +254,7 @@ Quantity quantity_of(StyleFormat *format, const Value *value)
                     : is_home_money || (has_number && has_symbol) ? AMOUNT
                     : has_number                                  ? NUMBER
                                                                   : OTHER;
+    quantity.has_count = quantity.kind == NUMBER && is_above_one;
     const Decimals decimals = decimals_of(format->format);
     quantity.least = decimals.needed;
     quantity.most = decimals.all;

@@ -27,6 +27,7 @@ struct Quantity {
     // Of fractions, `most` is the largest denominator.
     int least = INT_MAX, most = -1;
     double written = 0;         // a number that stands in the formula itself; 0: none does
+    bool has_count = false;     // a plain number above one is in it, which can't be a share
     bool is_result = false;     // of an operation
     bool is_other_size = false; // than what it was made of, unlike the best and the mean of alikes
 };

@@ -118,8 +118,11 @@ static Quantity suggest_call(const QdlExpr *expr, const EvalPos *epos, int depth
         const int first = is_subtotal || kind == QDL_FUNC_AUTO_SECOND;
         for (int i = first; i < expr->call.argc; ++i)
             if (i == first ||
-                expr->call.args[i]->oper != QDL_EXPR_OP_PERCENTAGE) // "TRIMMEAN(A1:A9,10%)" is no percentage
-                result = quantity_result(operation, result, suggest(expr->call.args[i], epos, depth + 1));
+                expr->call.args[i]->oper != QDL_EXPR_OP_PERCENTAGE) { // "TRIMMEAN(A1:A9,10%)" is no percentage
+                Quantity argument = suggest(expr->call.args[i], epos, depth + 1);
+                argument.has_count &= i == first || operation == QuantityOperation::TOTAL; // not in "LARGE(A1:A9,2)"
+                result = quantity_result(operation, result, argument);
+            }
         break;
     }
     }

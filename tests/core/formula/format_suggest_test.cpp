@@ -174,6 +174,9 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A19+A6+0.1", "9.1"}, // as a fraction it would be rounded
         {"sum(A19,A16)", "5.625"},
         {"sum(A3,A1)", "$100.20"},
+        {"sum(A3,A11)", "150.2"},
+        {"sum(A3:A6)", "1,253.83"},
+        {"sum(A3,A16)", "32.5%"}, // a share that nobody has formatted
         {"A20+A21", " 7/12"},
         {"A19*2", "11     "},
         {"A19*3", "16 1/2 "},

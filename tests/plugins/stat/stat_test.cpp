@@ -150,7 +150,7 @@ TEST_F(Statistics, SubtotalsFollowFilters)
     EXPECT_EQ(subtotal(), "1 1");
 }
 
-TEST_F(Statistics, SubtotalsLookLikeWhatTheyStandFor)
+TEST_F(Statistics, ResultsLookLikeWhatTheyStandFor)
 {
     TestBook book;
     const std::pair<const char *, const char *> typed[] = {{"A1", "$20"},
@@ -159,13 +159,19 @@ TEST_F(Statistics, SubtotalsLookLikeWhatTheyStandFor)
                                                            {"B2", "8:15"},
                                                            {"C1", "=SUBTOTAL(9,A1:A2)"},
                                                            {"C2", "=SUBTOTAL(2,A1:A2)"},
-                                                           {"C3", "=SUBTOTAL(9,B1:B2)"}};
+                                                           {"C3", "=SUBTOTAL(9,B1:B2)"},
+                                                           {"D1", "20%"},
+                                                           {"D2", "5%"},
+                                                           {"D3", "310"},
+                                                           {"C4", "=LARGE(D1:D2,2)"},
+                                                           {"C5", "=AVERAGE(D1:D2)"},
+                                                           {"C6", "=MAX(D1:D3)"}};
     for (const auto &[place, text] : typed)
         book.type(place, text);
     std::string shown;
-    for (const char *place : {"C1", "C2", "C3"})
+    for (const char *place : {"C1", "C2", "C3", "C4", "C5", "C6"})
         shown += cell_get_rendered_text(book.cell(place)) + " ";
-    EXPECT_EQ(shown, "$32.50 2 26:00 ");
+    EXPECT_EQ(shown, "$32.50 2 26:00 5% 12.5% 310 ");
 }
 
 TEST_F(Statistics, ComputesResults)
