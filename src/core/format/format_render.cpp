@@ -714,7 +714,7 @@ static const FormatSection *section_for(const StyleFormat *fmt, const Value *val
 // Whether only the section's colour tells this negative number from a positive one, as in "0;[Red]0".
 static bool is_minus_a_color(const StyleFormat *fmt, const FormatSection &section, double x)
 {
-    if (!section.color || !section.suppress_minus)
+    if (!section.color || !section.suppress_minus || section.has_date || section.want_am_pm) // "#VALUE!" has no sign
         return false;
     Value positive;
     positive.type = VALUE_FLOAT;

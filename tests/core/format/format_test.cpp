@@ -128,6 +128,7 @@ TEST(NumberFormat, ShowsDatesAndTimes)
         {1e10, "d/m/yy", "#VALUE!"},
         {-1400.24, "m/d/yyyy", "#VALUE!"}, // a debt is no day, least of all that of as much money owned
         {-0.25, "h:mm AM/PM", "#VALUE!"},
+        {-50, "dd.mm.yyyy;[Red]dd.mm.yyyy", "#VALUE!"},
         {-1, "mmm-yy", "#VALUE!"},
         {-1e-12, "m/d/yyyy h:mm", "12/31/1899 0:00"},
         {40000.5, "[h]:mm d", "960012:00 1"},
