@@ -330,6 +330,8 @@ bool PageSetupDialog::apply()
     if (is_active("is_default_check"))
         print_info_save(&pi);
     qdl_gconf_set_all_sheets(all);
+    if (pi == before && (all || target == sheet))
+        return true; // the sheets have it already
     (void)(all ? cmd_print_setup_changes(wbcg, &before, &pi) : cmd_print_setup(wbcg, target, &pi));
     before = pi;
     return true;

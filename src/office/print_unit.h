@@ -10,6 +10,7 @@ enum PrintUnitKind { PRINT_UNIT_POINT, PRINT_UNIT_MM, PRINT_UNIT_CM, PRINT_UNIT_
 struct PrintUnit {
     double points;
     PrintUnitKind desired_display = PRINT_UNIT_POINT; // in which dialogs show it
+    bool operator==(const PrintUnit &) const = default;
 };
 
 std::optional<PrintUnitKind> unit_name_to_unit(const char *name);

@@ -91,6 +91,12 @@ TEST_F(PageSetup, ChangesTheChosenSheetsWithOneCommand)
                 pi.repeat_left.range.start.col == 1);
     EXPECT_EQ(two->print_info->orientation, PRINT_PORTRAIT);
     EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
+    for (const char *sheets : {"apply-to-all", "apply-to-selected"}) { // who only looked has changed nothing
+        const OpenDialog dialog = open();
+        dialog.choose(sheets);
+        dialog.press("ok");
+        EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
+    }
 
     {
         const OpenDialog dialog = open();

@@ -31,18 +31,22 @@ struct PrintRepeat {
 };
 
 struct PrintInformation {
-    struct {
+    struct Scaling {
         PrintScaleType type = PRINT_SCALE_PERCENTAGE;
-        struct {
+        struct Percentage {
             double x = 100, y = 100;
+            bool operator==(const Percentage &) const = default;
         } percentage;
-        struct {
+        struct Pages {
             int cols = 1, rows = 1;
-        } dim; // pages; 0 or less: no limit
+            bool operator==(const Pages &) const = default;
+        } dim; // 0 or less: no limit
+        bool operator==(const Scaling &) const = default;
     } scaling;
-    struct {
+    struct Margins {
         PrintUnit top = {120}, bottom = {120};
         double left = 0, right = 0, header = 0, footer = 0; // points; 0 until a printer or a file says more
+        bool operator==(const Margins &) const = default;
     } margins;
     PrintRepeat repeat_top, repeat_left;
     bool center_vertically = false;
@@ -58,6 +62,8 @@ struct PrintInformation {
     PrintOrientation orientation = PRINT_PORTRAIT;
     int n_copies = 1;
     std::optional<std::string> printer_config, paper;
+
+    bool operator==(const PrintInformation &) const = default;
 };
 
 // The settings that are a yes or a no.
