@@ -86,6 +86,20 @@ static void forget_press(Panel &panel)
     panel.press = {};
 }
 
+// The menu takes the release that ends the hold, and stays, to be chosen from; but a launcher without windows starts. Whoever
+// has gone on to a row of the menu chooses it.
+static gboolean hold_ended(GtkWidget *menu, GdkEvent *event, ButtonGroup *launcher)
+{
+    if (event->button.button != GDK_BUTTON_PRIMARY || GTK_IS_MENU_ITEM(gtk_get_event_widget(event)))
+        return false;
+    g_signal_handlers_disconnect_by_func(menu, reinterpret_cast<void *>(hold_ended), launcher);
+    if (launcher && launcher->windows.empty()) {
+        gtk_menu_shell_deactivate(GTK_MENU_SHELL(menu));
+        start_group(*launcher);
+    }
+    return true;
+}
+
 static gboolean held(void *data)
 {
     Panel &panel = *static_cast<Panel *>(data);
@@ -94,18 +108,9 @@ static gboolean held(void *data)
     panel.press = {};
     panel_button_set_pressed(press.button, false);
     popup_window_list(panel, press.button, press.event.get(), press.group->windows);
-
-    // The menu takes the release that would have started a launcher.
-    if (press.group->launcher)
-        g_signal_connect(panel.menu.get(), "button-release-event",
-                         G_CALLBACK(+[](GtkWidget *menu, GdkEventButton *event, ButtonGroup *group) -> gboolean {
-                             if (event->button != GDK_BUTTON_PRIMARY || !group->windows.empty())
-                                 return false;
-                             gtk_menu_shell_deactivate(GTK_MENU_SHELL(menu));
-                             start_group(*group);
-                             return true;
-                         }),
-                         press.group);
+    // Other groups may go while the menu is there.
+    g_signal_connect(panel.menu.get(), "button-release-event", G_CALLBACK(hold_ended),
+                     press.group->launcher ? press.group : nullptr);
     return G_SOURCE_REMOVE;
 }
 

@@ -127,6 +127,16 @@ TEST_F(PanelTest, HoldingAButtonListsItsWindows)
     d.pointer("mousemove 150 90 mouseup 1"); // the second row
     EXPECT_EQ(d.next_messages(), "_NET_ACTIVE_WINDOW 2 0");
     EXPECT_FALSE(gtk_widget_get_mapped(panel.menu.get()));
+
+    // A pen is lifted before it chooses.
+    d.pointer(at(2) + "mousedown 1");
+    TestDesktop::wait(700);
+    d.pointer("mouseup 1");
+    TestDesktop::wait(100);
+    EXPECT_TRUE(gtk_widget_get_mapped(panel.menu.get()));
+    d.messages();
+    d.pointer("mousemove 150 90 click 1");
+    EXPECT_EQ(d.next_messages(), "_NET_ACTIVE_WINDOW 2 0");
 }
 
 TEST_F(PanelTest, SurvivesTheEndOfAWindowWhoseButtonIsHeld)
