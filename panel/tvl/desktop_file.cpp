@@ -79,9 +79,14 @@ std::optional<std::string> tvl_icon_file(const char *icon)
     return path ? std::optional<std::string>(path) : std::nullopt;
 }
 
+static std::string own_folder()
+{
+    return std::string(g_get_home_dir()) + "/.tvl";
+}
+
 static std::string own_launcher_list()
 {
-    return std::string(g_get_home_dir()) + "/.tvl/button-box.apps";
+    return own_folder() + "/button-box.apps";
 }
 
 std::vector<std::string> tvl_launcher_list_read()
@@ -107,7 +112,9 @@ bool tvl_launcher_list_write(const std::vector<std::string> &names, std::string 
     GError *failure = nullptr;
     if (file_replace(own_launcher_list().c_str(), text, &failure))
         return true;
-    error = own_launcher_list() + ": " + failure->message;
+    error = g_file_test(own_folder().c_str(), G_FILE_TEST_IS_DIR)
+                ? own_launcher_list() + ": " + failure->message
+                : "There is no folder " + own_folder() + ". Create it, and press OK again.";
     g_error_free(failure);
     return false;
 }

@@ -113,6 +113,7 @@ TEST_F(ChooserTest, StaysWhenTheListCantBeWritten)
 {
     gtk_dialog_response(GTK_DIALOG(dialog), GTK_RESPONSE_OK); // there is no folder for it
     EXPECT_NE(message.text.find("could not be saved"), std::string::npos) << message.text;
+    EXPECT_NE(message.text.find("home/.tvl. Create it"), std::string::npos) << message.text;
     EXPECT_TRUE(dialog);
     EXPECT_FALSE(std::filesystem::exists(test_desktop().files / "signals"));
 
