@@ -350,7 +350,8 @@ static void read_locations(const std::vector<Line> &lines, file_s &file, Reports
         OtherLines others;
         remarks.open_section();
         for (const Line &line : section) {
-            if (remarks.take(line, is_remark(line, 2)))
+            const auto is_table = [&] { return line.depth == 1 && find_name(file.tables, line.text); };
+            if (remarks.take(line, is_remark(line, 2) && !is_table()))
                 continue;
             if (line.depth > 3)
                 reports.add(line, "Unkown indentation depth for locations", line.text);
@@ -544,7 +545,8 @@ static std::string own_line(std::string_view name)
 static void write_table(std::string &text, const table &table)
 {
     text += table.remarks;
-    if (table.name.empty() || (table.alias && !table.alias->empty()))
+    // Without the colon "#1 hits" would be a comment.
+    if (table.name.empty() || table.name.starts_with('#') || (table.alias && !table.alias->empty()))
         text.append("\t").append(table.name).append(":").append(table.alias.value_or("")).append("\n");
     else
         text.append("\t").append(own_line(table.name));

@@ -200,6 +200,18 @@ TEST(DescFile, CommentsStayWhereTheyAre)
     EXPECT_THAT(write_desc(*file), testing::StartsWith("Begin tables\n\t# old ones\n\tMaps\n"));
 }
 
+TEST(DescFile, NamesMayBeginAsCommentsDo)
+{
+    const auto file = parsed("Begin tables\n\tBooks\nEnd\nBegin locations\n\tBooks\n\t\t/srv/books\nEnd\n");
+    rename_table_refs(*file, "Books", "#1 hits");
+    file->tables[0]->name = "#1 hits";
+    const auto again = parsed(write_desc(*file));
+    ASSERT_EQ(again->tables.size(), 1u);
+    EXPECT_EQ(again->tables[0]->name, "#1 hits");
+    ASSERT_EQ(again->tlocs.size(), 1u);
+    EXPECT_EQ(again->tlocs[0]->table, "#1 hits");
+}
+
 TEST(DescFile, LookingAtOneOfEveryFieldChangesNothing)
 {
     const auto file = parsed("Begin tables\n\tBooks\n\t\tTitle:String\n\t\tYear:Date\nEnd\nBegin subtables\n\tA:books\n"
