@@ -1,5 +1,6 @@
 #include "dialogs/function_selector.h"
 
+#include "core/format/format.h"
 #include "core/plugin/plugin.h"
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
@@ -23,10 +24,12 @@ std::vector<QdlFunc *> recent_functions_add(std::vector<QdlFunc *> recent, QdlFu
     return recent;
 }
 
-// "@value" and "#value" are arguments, and lines that begin with a star are notes.
+// "@value" and "#value" are arguments, and lines that begin with a star are notes. The syntax is shown as people type it here.
 FunctionHelp function_help(const char *syntax, const char *description)
 {
-    FunctionHelp help = {std::string(syntax) + "\n\n" + description, {}};
+    FunctionHelp help = {syntax, {}};
+    std::ranges::replace(help.text, ',', format_get_arg_sep());
+    help.text.append("\n\n").append(description);
     const int offset = int(g_utf8_strlen(syntax, -1)) + 2;
     help.spans.push_back({FunctionHelp::SYNTAX, 0, offset - 2});
     const auto place = [&](const char *at) { return offset + int(g_utf8_pointer_to_offset(description, at)); };

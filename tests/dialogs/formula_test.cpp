@@ -6,6 +6,7 @@
 #include "dialogs/function_selector.h"
 #include "gui/keyboard.h"
 #include "support/answer_next.h"
+#include "support/comma_locale.h"
 #include "support/open_dialog.h"
 
 TEST(CallTree, WritesTheCallAndMarksWhatWasEdited)
@@ -34,6 +35,9 @@ TEST(FunctionHelp, SetsOffArgumentsAndNotes)
     for (const auto &[style, start, end] : help.spans)
         found += std::to_string(style) + ":" + help.text.substr(size_t(start), size_t(end - start)) + "|";
     EXPECT_EQ(found, "0:f(value)|1:value,|2:*|3:* Note|");
+
+    const CommaLocale locale;
+    EXPECT_EQ(function_help("rank(x,ref[,order])", "a, b").text, "rank(x;ref[;order])\n\na, b");
 }
 
 TEST_F(DialogTest, TheGuruEditsTheFirstCallOfAFormula)
