@@ -4,7 +4,7 @@ install(DIRECTORY data/help/ DESTINATION share/help)
 # How the desktop finds the programs and knows their files.
 file(GLOB entries CONFIGURE_DEPENDS data/desktop/*.desktop)
 install(FILES ${entries} DESTINATION share/applications)
-install(FILES data/icons/quadrel.svg data/icons/mokar.svg data/icons/helpview.svg
+install(FILES data/icons/quadrel.svg data/icons/mokar.svg data/icons/helpview.svg data/icons/padrow-setup.svg
     DESTINATION share/icons/hicolor/scalable/apps)
 install(FILES data/desktop/quadrel-mime.xml DESTINATION share/mime/packages RENAME quadrel.xml)
 
