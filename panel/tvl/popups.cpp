@@ -16,6 +16,7 @@ void tvl_popup_infoprint(const char *text)
     shown = gtk_window_new(GTK_WINDOW_POPUP);
     gtk_window_set_type_hint(GTK_WINDOW(shown), GDK_WINDOW_TYPE_HINT_NOTIFICATION);
     gtk_window_set_position(GTK_WINDOW(shown), GTK_WIN_POS_CENTER_ALWAYS);
+    gtk_window_set_resizable(GTK_WINDOW(shown), false); // as high as the text at its full width
     const Ref look(gtk_css_provider_new());
     gtk_css_provider_load_from_data(look.get(), "* { background: #22303c; color: white; border: 1px solid #4f7fb3; }",
                                     -1, nullptr);
