@@ -400,9 +400,14 @@ bool quadrel_help_display(const char *link, GError **error)
     return g_spawn_async(nullptr, arguments, nullptr, G_SPAWN_SEARCH_PATH, nullptr, nullptr, nullptr, error);
 }
 
-static void open_help(GtkWidget *, const char *link)
+static void open_help(GtkWidget *widget, const char *link)
 {
-    quadrel_help_display(link);
+    GError *failure = nullptr;
+    if (quadrel_help_display(link, &failure))
+        return;
+    const OwnedGError error(failure);
+    quadrel_notice(GTK_WINDOW(gtk_widget_get_toplevel(widget)), GTK_MESSAGE_ERROR,
+                   text_printf(_("The help viewer can't be opened: %s"), error->message).c_str());
 }
 
 static void connect_help(GtkWidget *widget, const char *signal, const char *link)

@@ -2,6 +2,7 @@
 
 #include "base/own.h"
 #include "office/uri.h"
+#include "support/answer_next.h"
 #include "support/main_loop.h"
 #include "support/scratch_folder.h"
 #include "widgets/dialog.h"
@@ -106,6 +107,30 @@ TEST_F(Dialogs, ANoticeLetsGoOfItsSlot)
     const Weak last(*record);
     close_parent();
     EXPECT_FALSE(last);
+}
+
+TEST_F(Dialogs, AHelpButtonSaysThatThereIsNoViewer)
+{
+    GtkWidget *button = gtk_button_new();
+    gtk_container_add(GTK_CONTAINER(parent), button);
+    quadrel_init_help_button(button, "sect-data-entry");
+    static std::string said;
+    g_timeout_add(
+        20,
+        [](gpointer) -> gboolean {
+            GtkDialog *message = modal_dialog();
+            if (message) {
+                said = text_of(gtk_dialog_get_content_area(message));
+                gtk_dialog_response(message, GTK_RESPONSE_OK);
+            }
+            return message ? G_SOURCE_REMOVE : G_SOURCE_CONTINUE;
+        },
+        nullptr);
+    const std::string path = g_getenv("PATH");
+    g_setenv("PATH", "/nowhere", true);
+    g_signal_emit_by_name(button, "clicked");
+    g_setenv("PATH", path.c_str(), true);
+    EXPECT_EQ(said.find("The help viewer can't be opened"), 0u) << said;
 }
 
 TEST_F(Dialogs, ErrorsAreIndentedByDepth)
