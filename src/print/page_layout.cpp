@@ -24,7 +24,11 @@ struct Group {
     int shown_from; // the page is the first to show those from here on: some may be among those that repeat
     int first, last;
     bool repeats; // others repeat before them
+    PrintPart part = {};
 };
+
+// Of a column or row that is larger than a page. The last part has room for a number, which stands at the right.
+constexpr double least_part = 72, most_parts = 100;
 
 // The columns of a sheet as pages see them, or the rows.
 class Axis {
@@ -110,11 +114,20 @@ std::vector<Group> Axis::cut(int first, int last, double scale) const
         }
         if (!group.repeats) { // or there would be no room for anything else
             group.first = first;
-            count = std::max(count_that_fit(first, last, room / scale), 1);
+            count = count_that_fit(first, last, room / scale);
         }
-        group.last = group.first + count - 1;
-        groups.push_back(group);
+        group.last = group.first + std::max(count, 1) - 1;
         first = group.last + 1;
+        const double part = room / scale - 1;
+        if (count > 0 || part < least_part) { // less is no page to read on
+            groups.push_back(group);
+            continue;
+        }
+        double rest = std::min(size(group.first), part * most_parts); // a file may say anything
+        for (double from = 0; rest > 0; from += group.part.size, rest -= group.part.size) {
+            group.part = {from, rest > part ? std::min(part, rest - least_part) : rest};
+            groups.push_back(group);
+        }
     }
     return groups;
 }
@@ -137,7 +150,7 @@ public:
     {
         for (size_t i = 0; i < groups.size(); ++i)
             for (int index = groups[i].shown_from; index <= groups[i].last; ++index)
-                if (sheet_colrow_get_info(sheet, index, is_cols)->is_seen())
+                if (numbers[index - first] < 0 && sheet_colrow_get_info(sheet, index, is_cols)->is_seen())
                     numbers[index - first] = int(i);
     }
     // -1 for one that is hidden or on no page
@@ -348,6 +361,30 @@ static Range printed_range(const Sheet *sheet, const Range *range, const PrintIn
              std::max(range->start.row, std::min(range->end.row, used.end.row))}};
 }
 
+// Whether a cell has something to show in a part of its column or row. That is nothing where its text doesn't reach.
+static bool reaches(Cell *cell, const PrintPart &part, bool is_cols)
+{
+    if (part.size == 0 || sheet_merge_is_corner(cell->base.sheet, &cell->pos))
+        return true;
+    if (cell_is_empty(cell))
+        return part.from == 0;
+    const QdlStyle *style = cell_get_mstyle(cell);
+    const OwnedRendered rv(rendered_value_new(cell, style, true, cell->base.sheet->context.get()));
+    if (rv->wrap_text)
+        rendered_value_wrap(rv.get(), rv->room * PANGO_SCALE);
+    const ColRowInfo *info = is_cols ? cell_col_info(cell) : cell_row_info(cell);
+    constexpr double on_paper = 1.1; // letters are a little wider there
+    const double pixels = is_cols ? double(rv->layout_natural_width) / PANGO_SCALE + rv->indent_left + rv->indent_right
+                                  : double(rv->layout_natural_height) / PANGO_SCALE;
+    const double whole = info->size_pts, text = std::min(pixels * on_paper * whole / info->size_pixels, whole);
+    const int align = is_cols ? rv->effective_halign : rv->effective_valign;
+    const double from = align == (is_cols ? int(HALIGN_LEFT) : int(VALIGN_TOP))       ? 0
+                        : align == (is_cols ? int(HALIGN_RIGHT) : int(VALIGN_BOTTOM)) ? whole - text
+                                                                                      : (whole - text) / 2;
+    const bool fills = is_cols ? align == HALIGN_FILL || align == HALIGN_JUSTIFY : align == VALIGN_JUSTIFY;
+    return fills || (from < part.from + part.size && part.from < from + text);
+}
+
 // Which pages show a cell, a text from beside them or an object, one row of pages after the other.
 static std::vector<bool> filled_pages(const Sheet *sheet, const Range &used, const std::vector<Overflow> &overflows,
                                       const std::vector<Group> &across, const std::vector<Group> &down)
@@ -357,9 +394,21 @@ static std::vector<bool> filled_pages(const Sheet *sheet, const Range &used, con
         filled[size_t(row_group) * across.size() + size_t(col_group)] = true;
     };
     const GroupOf col_group(sheet, true, across), row_group(sheet, false, down);
-    sheet_look_at_cells(sheet, used, [&](const Cell *cell) {
-        if (const int c = col_group[cell->pos.col], r = row_group[cell->pos.row]; c >= 0 && r >= 0)
-            fill(c, r);
+    const auto last_part = [](const std::vector<Group> &groups, int i) {
+        while (i + 1 < int(groups.size()) && groups[size_t(i) + 1].part.from > 0)
+            ++i;
+        return i;
+    };
+    sheet_look_at_cells(sheet, used, [&](Cell *cell) {
+        const int first_col = col_group[cell->pos.col], first_row = row_group[cell->pos.row];
+        if (first_col < 0 || first_row < 0)
+            return;
+        const int last_col = last_part(across, first_col), last_row = last_part(down, first_row);
+        for (int r = first_row; r <= last_row; ++r)
+            for (int c = first_col; c <= last_col; ++c)
+                if (!filled[size_t(r) * across.size() + size_t(c)] && reaches(cell, down[size_t(r)].part, false) &&
+                    reaches(cell, across[size_t(c)].part, true))
+                    fill(c, r);
     });
     for (const auto &[row, left, right] : overflows)
         if (const int r = row_group[row]; r >= 0)
@@ -400,7 +449,8 @@ std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, con
         const Range shown = {{across[c].shown_from, down[r].shown_from}, own.end};
         if (filled[r * across.size() + c] ||
             (pi.print_even_if_only_styles && sheet_style_has_visible_content(sheet, &shown)))
-            pages.push_back({sheet, own, down[r].repeats, across[c].repeats, c > 0, scale_x, scale_y});
+            pages.push_back({sheet, own, down[r].repeats, across[c].repeats, c > 0, scale_x, scale_y, across[c].part,
+                             down[r].part});
     };
     if (pi.print_order == PRINT_RIGHT_THEN_DOWN) {
         for (size_t r = 0; r < down.size(); ++r)

@@ -9,6 +9,12 @@
 
 #include <vector>
 
+// A column that is wider than a page goes on on the next ones, and so does a row that is higher. This is the part of it that
+// stands on one of them; size 0: the page has whole columns or rows.
+struct PrintPart {
+    double from = 0, size = 0;
+};
+
 struct PrintPage {
     Sheet *sheet;
     Range range;      // the page's own cells
@@ -16,6 +22,7 @@ struct PrintPage {
     bool repeat_cols;
     bool cols_go_on;         // those before its own columns stand on an earlier page
     double scale_x, scale_y; // 1 is natural size
+    PrintPart across = {}, down = {};
 };
 
 // In the order in which they are printed. The room is what the margins leave of the paper. Without a range: all that is

@@ -32,6 +32,7 @@ public:
 
 private:
     Box place(const Range &cells) const;
+    void clip_to_own() const;
     void text(Cell *cell, const Box &cells, double centre);
     void background(const QdlStyle *style, const Box &box);
     void merged_region(const Range &region);
@@ -47,7 +48,7 @@ private:
     Sheet *sheet;
     const Range &range;
     const double first_x, first_y;
-    const Box own;      // all of the range
+    const Box own;      // what is seen of the range
     const Range beyond; // the visible columns and rows next to the range, or -1
     const PrintCellsOptions &options;
     const RGB16 *const ink; // for all lines; null: each has its own
@@ -74,7 +75,9 @@ static Range visible_around(const Sheet *sheet, const Range &range)
 
 CellPrinter::CellPrinter(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y,
                          const PrintCellsOptions &options)
-    : cr(cr), sheet(sheet), range(range), first_x(x), first_y(y), own(place(range)),
+    : cr(cr), sheet(sheet), range(range), first_x(x - options.across.from),
+      first_y(y - options.down.from), own{x, y, options.across.size > 0 ? options.across.size : place(range).width,
+                                          options.down.size > 0 ? options.down.size : place(range).height},
       beyond(visible_around(sheet, range)), options(options), ink(options.black_and_white ? &gs_black : nullptr),
       context(print_pango_context(cr, sheet->last_zoom_factor_used)), widths(range.start.col, range.end.col, 0),
       covered(range.start.col, range.end.col, false), merged(sheet_merge_get_overlap(sheet, &range))
@@ -94,7 +97,26 @@ Box CellPrinter::place(const Range &cells) const
             sheet_row_get_distance_pts(sheet, cells.start.row, cells.end.row + 1)};
 }
 
+// For all but texts: merged regions may begin on another page. The lines at the right and at the bottom belong to the range.
+void CellPrinter::clip_to_own() const
+{
+    cairo_rectangle(cr, own.x - 1, own.y - 1, own.width + 3, own.height + 3);
+    cairo_clip(cr);
+}
+
 // ---- Texts
+
+// A page's end between the lines of a text: one that it would cut stands on the page where it begins.
+static double end_between_lines(PangoLayout *layout, double text_top, double end)
+{
+    double result = end;
+    cell_each_line(layout, [&](PangoLayoutLine *, const PangoRectangle &area, int) {
+        const double top = text_top + double(area.y) / PANGO_SCALE, height = double(area.height) / PANGO_SCALE;
+        if (top < end && end < top + height)
+            result = end - top > height * 0.15 ? top + height : top; // letters don't reach up to a line's top
+    });
+    return result;
+}
 
 // Draws the style's own lines under and through a text whose top left corner is (x, 0).
 static void draw_decoration(cairo_t *cr, PangoLayout *layout, double x, const QdlStyle *style)
@@ -212,14 +234,19 @@ void CellPrinter::text(Cell *cell, const Box &cells, double centre)
     if (options.black_and_white)
         color = gs_black;
 
+    // The text's place is counted from the cell's corner, the box begins after the margins.
+    const double left = double(x) / PANGO_SCALE - col->margin_a - 1, top = double(y) / PANGO_SCALE - row->margin_a - 1;
+    double from = own.y, to = own.y + own.height; // what goes on beyond stands on another page, or beside
+    if (cells.y < from - 0.01)
+        from = end_between_lines(layout, box.y + top, from);
+    if (cells.y + cells.height > to + 0.01)
+        to = end_between_lines(layout, box.y + top, to);
     cairo_save(cr);
     cairo_rectangle(cr, whole.x - 1, whole.y - 1, whole.width + 3, whole.height + 3);
     cairo_clip(cr);
-    cairo_rectangle(cr, own.x, own.y, own.width, own.height); // what goes on beyond stands on another page, or beside
+    cairo_rectangle(cr, own.x, from, own.width, to - from);
     cairo_clip(cr);
     rgb16_set_source(color, cr);
-    // The text's place is counted from the cell's corner, the box begins after the margins.
-    const double left = double(x) / PANGO_SCALE - col->margin_a - 1, top = double(y) / PANGO_SCALE - row->margin_a - 1;
     cairo_translate(cr, box.x, box.y + top);
     cairo_scale(cr, factor, 1);
     cairo_move_to(cr, left, 0);
@@ -245,7 +272,10 @@ void CellPrinter::merged_region(const Range &region)
     if (sheet_col_is_hidden(sheet, region.start.col))
         return;
     const Box box = place(region);
+    cairo_save(cr);
+    clip_to_own();
     background(sheet_style_get(sheet, region.start.col, region.start.row), box);
+    cairo_restore(cr);
     Cell *cell = sheet_cell_get(sheet, region.start.col, region.start.row);
     if (cell && !cell_is_empty(cell) && stands_here({cell, region.start.col, region.end.col}))
         text(cell, box, -1);
@@ -398,6 +428,8 @@ void CellPrinter::print()
 
         const double height = sheet_row_get_info(sheet, row)->size_pts;
         double x = first_x;
+        cairo_save(cr);
+        clip_to_own();
         for (int col = range.start.col; col <= range.end.col; ++col) {
             if (widths[col] < 0)
                 continue;
@@ -405,13 +437,18 @@ void CellPrinter::print()
                 background(lines.styles[col], {x, y, widths[col], height});
             x += widths[col];
         }
+        cairo_restore(cr);
         texts(lines, row, y, height);
+        cairo_save(cr);
+        clip_to_own();
         style_borders_row_draw(lines, cr, first_x, y, y + height, widths, true, ink);
+        cairo_restore(cr);
         y += height;
         before = row;
         row = after;
     }
     style_row_step(&lines); // what is left are the lines below the last row
+    clip_to_own();
     style_borders_row_draw(lines, cr, first_x, y, y, widths, false, ink);
 }
 
@@ -423,10 +460,6 @@ void print_cell_range(cairo_t *cr, Sheet *sheet, const Range &range, double x, d
     g_return_if_fail(range.start.col <= range.end.col);
     g_return_if_fail(range.start.row <= range.end.row);
     cairo_save(cr);
-    // Texts and merged regions may begin on another page. The lines at the right and at the bottom belong to the range.
-    cairo_rectangle(cr, x - 1, y - 1, sheet_col_get_distance_pts(sheet, range.start.col, range.end.col + 1) + 3,
-                    sheet_row_get_distance_pts(sheet, range.start.row, range.end.row + 1) + 3);
-    cairo_clip(cr);
     cairo_set_antialias(cr, CAIRO_ANTIALIAS_GOOD); // at any scale, no line vanishes
     CellPrinter(cr, sheet, range, x, y, options).print();
     cairo_restore(cr);

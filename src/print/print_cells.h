@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "core/value/range.h"
+#include "print/page_layout.h"
 
 #include <cairo.h>
 
@@ -26,8 +26,10 @@ struct PrintCellsOptions {
     // What lies before the range on this page, though it isn't beside it on the sheet: they share lines. -1: nothing.
     int col_before = -1, row_before = -1;
     std::optional<RepeatedColumns> repeated = {}; // on this page
+    PrintPart across = {}, down = {};             // of the range's only column or row
 };
 
-// The range's top left corner comes to x and y; nothing is drawn outside of the range.
+// The range's top left corner, or that of the part, comes to x and y. Nothing is drawn outside of the range but for lines of
+// text: one that a page's end would cut stands whole on the page where it begins.
 void print_cell_range(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y,
                       const PrintCellsOptions &options);

@@ -61,14 +61,15 @@ private:
     const HFRenderInfo render_info;
 };
 
-double width_of(const Sheet *sheet, const Range &range)
+// Of what a page shows; `part` is the page's.
+double width_of(const Sheet *sheet, const Range &range, const PrintPart &part = {})
 {
-    return sheet_col_get_distance_pts(sheet, range.start.col, range.end.col + 1);
+    return part.size > 0 ? part.size : sheet_col_get_distance_pts(sheet, range.start.col, range.end.col + 1);
 }
 
-double height_of(const Sheet *sheet, const Range &range)
+double height_of(const Sheet *sheet, const Range &range, const PrintPart &part = {})
 {
-    return sheet_row_get_distance_pts(sheet, range.start.row, range.end.row + 1);
+    return part.size > 0 ? part.size : sheet_row_get_distance_pts(sheet, range.start.row, range.end.row + 1);
 }
 
 } // namespace
@@ -159,13 +160,14 @@ std::optional<RepeatedColumns> PagePrinter::repeated_columns() const
 void PagePrinter::block(const Range &range, double x, double y, int col_before, int row_before)
 {
     print_cell_range(cr, sheet, range, x, y,
-                     {!pi.print_grid_lines, pi.print_black_and_white, col_before, row_before, repeated_columns()});
-    const double width = width_of(sheet, range), height = height_of(sheet, range);
+                     {!pi.print_grid_lines, pi.print_black_and_white, col_before, row_before, repeated_columns(),
+                      page.across, page.down});
+    const double width = width_of(sheet, range, page.across), height = height_of(sheet, range, page.down);
     cairo_save(cr);
     outline(x, y, width, height);
     cairo_rectangle(cr, x, y, width, height);
     cairo_clip(cr);
-    objects(range, x, y);
+    objects(range, x - page.across.from, y - page.down.from);
     cairo_restore(cr);
 }
 
@@ -174,14 +176,16 @@ void PagePrinter::body()
     const Range &own = page.range, &rows = pi.repeat_top.range, &cols = pi.repeat_left.range;
     const double repeat_height = page.repeat_rows ? height_of(sheet, rows) : 0;
     const double repeat_width = page.repeat_cols ? width_of(sheet, cols) : 0;
+    const double width = (width_of(sheet, own, page.across) + repeat_width) * page.scale_x;
+    const double height = (height_of(sheet, own, page.down) + repeat_height) * page.scale_y;
     const double title_width = pi.print_titles ? sheet_col_get_default_size_pts(sheet) : 0;
     const double title_height = pi.print_titles ? sheet_row_get_default_size_pts(sheet) : 0;
 
     double x = pi.margins.left, y = std::max(pi.margins.top.points, pi.margins.header);
     if (pi.center_horizontally)
-        x += (printable_width(job) - title_width - (width_of(sheet, own) + repeat_width) * page.scale_x) / 2;
+        x += (printable_width(job) - title_width - width) / 2;
     if (pi.center_vertically)
-        y += (printable_height(job) - title_height - (height_of(sheet, own) + repeat_height) * page.scale_y) / 2;
+        y += (printable_height(job) - title_height - height) / 2;
     if (pi.print_grid_lines) {
         x += 1;
         y += 1;
@@ -194,7 +198,8 @@ void PagePrinter::body()
 
     cairo_save(cr);
     outline(x - 1, y - 1, printable_width(job) + 2, printable_height(job) + 2);
-    cairo_rectangle(cr, x - 1, y - 1, printable_width(job) + 2, printable_height(job) + 2);
+    constexpr double last_line = 24; // of a text that goes on on the next page
+    cairo_rectangle(cr, x - 1, y - 1, printable_width(job) + 2, printable_height(job) + 2 + last_line);
     cairo_clip(cr);
     cairo_translate(cr, x, y);
     cairo_scale(cr, page.scale_x, page.scale_y);

@@ -67,6 +67,30 @@ TEST(PageLayout, CountsVisibleSizesAndAPointForTheEdge)
     EXPECT_EQ(pages(sheet, {}), "A1:A10 B1:B10");
 }
 
+// What is larger than a page goes on on the next one, where there is something to show.
+TEST(PageLayout, NothingIsLostOfWideColumnsAndHighRows)
+{
+    TestBook book("short | 1\n12345");
+    Sheet *sheet = book.sheet();
+    const auto parts = [&] {
+        std::string text;
+        for (const PrintPage &page : print_lay_out_sheet(sheet, nullptr, {}, 501, 301))
+            text += text_printf("%s %g+%g %g+%g, ", range_name(&page.range), page.across.from, page.across.size,
+                                page.down.from, page.down.size);
+        return text;
+    };
+    sheet_col_set_size_pts(sheet, 0, 510, true); // the number stands at the right, and isn't divided
+    EXPECT_EQ(parts(), "A1:A2 0+438 0+0, A1:A2 438+72 0+0, B1:B2 0+0 0+0, ");
+    book.type("A2", "");
+    EXPECT_EQ(parts(), "A1 0+438 0+0, B1 0+0 0+0, ");
+
+    sheet_col_set_size_pts(sheet, 0, 48, true);
+    sheet_row_set_size_pts(sheet, 0, 700, true); // its texts stand at the bottom
+    EXPECT_EQ(parts(), "A1:B1 0+0 600+100, ");
+    sheet_row_set_size_pts(sheet, 0, 1e30, true);
+    EXPECT_LE(print_lay_out_sheet(sheet, nullptr, {}, 501, 301).size(), 100u);
+}
+
 // Helper cells in a hidden column reach further down than the table beside them.
 TEST(PageLayout, HiddenCellsAskForNoRoom)
 {

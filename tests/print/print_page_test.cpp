@@ -97,7 +97,7 @@ TEST(PrintPage, ATextFromColumnsThatRepeatFlowsOverThePagesOwn)
 }
 
 // Whether red is seen anywhere in a part of the page.
-static bool has_red(const SheetPrintJob &job, int left, int top, int width, int height)
+static bool has_red(const SheetPrintJob &job, int left, int top, int width, int height, size_t page = 0)
 {
     constexpr int scale = 4; // so that some pixels are of one colour
     width *= scale;
@@ -109,7 +109,7 @@ static bool has_red(const SheetPrintJob &job, int left, int top, int width, int 
     cairo_paint(cr.get());
     cairo_scale(cr.get(), scale, scale);
     cairo_translate(cr.get(), -left, -top);
-    print_one_page(&job, cr.get(), 0);
+    print_one_page(&job, cr.get(), page);
     cairo_surface_flush(surface.get());
     for (int y = 0; y < height; ++y) {
         const uint8_t *row =
@@ -165,6 +165,26 @@ TEST(PrintPage, ATableIsClosedOnEachPage)
         print_job_add(&book.job, book.sheet(), &own);
         EXPECT_TRUE(has_red(book.job, 0, 110, 120, 50)) << edge.cells;
     }
+}
+
+// Where a page ends within merged cells or a high row, each line of their text stands whole on one page.
+TEST(PrintPage, NoLineOfATextIsCutByAPagesEnd)
+{
+    PrintedBook book("WWW\n\nbelow");
+    Sheet *sheet = book.sheet();
+    QdlStyle *red = mstyle_new();
+    mstyle_set_color(red, MSTYLE_COLOR_FORE, style_color_new_i8(255, 0, 0));
+    mstyle_set_align_v(red, VALIGN_CENTER);
+    const Range both = area("A1:A2");
+    sheet_style_apply_range(sheet, &both, red);
+    ASSERT_EQ(sheet_merge_add(sheet, &both, false, nullptr), Outcome::DONE);
+    sheet_row_set_size_pts(sheet, 0, 300, true);
+    sheet_row_set_size_pts(sheet, 1, 303, true); // the letters' middle is at the end of the first page
+    const int top = int(book.job.pi.margins.top.points) + 1;
+    (void)book.page();
+    ASSERT_EQ(book.job.pages.size(), 2u);
+    EXPECT_TRUE(has_red(book.job, 0, top + 301, 60, 12, 0)) << "the letters' feet";
+    EXPECT_FALSE(has_red(book.job, 0, top - 12, 60, 24, 1));
 }
 
 TEST(PrintPage, LongHeadersStandBesideEachOther)
