@@ -25,7 +25,10 @@ static Workbook *big_workbook(bool with_texts)
 
 static SheetPrintJob new_job(const Workbook *wb)
 {
-    return {*wb->sheets.front()->print_info, 595.276, 841.89};
+    Sheet *sheet = wb->sheets.front();
+    SheetPrintJob job;
+    print_job_add(&job, sheet, nullptr, std::make_shared<PrintForm>(*sheet->print_info, 595.276, 841.89));
+    return job;
 }
 
 static void LayOutAMillionCells(benchmark::State &state)
@@ -33,9 +36,7 @@ static void LayOutAMillionCells(benchmark::State &state)
     Workbook *wb = big_workbook(state.range(0));
     size_t pages = 0;
     for (auto _ : state) {
-        SheetPrintJob job = new_job(wb);
-        print_job_add(&job, wb->sheets.front(), nullptr);
-        pages = job.pages.size();
+        pages = new_job(wb).pages.size();
     }
     state.counters["pages"] = double(pages);
     workbook_unref(wb);
@@ -46,10 +47,9 @@ BENCHMARK(LayOutAMillionCells)->ArgName("texts")->Arg(false)->Arg(true)->Unit(be
 static void DrawAPage(benchmark::State &state)
 {
     Workbook *wb = big_workbook(state.range(0));
-    SheetPrintJob job = new_job(wb);
-    print_job_add(&job, wb->sheets.front(), nullptr);
+    const SheetPrintJob job = new_job(wb);
     const Owned<cairo_surface_t, cairo_surface_destroy> file(cairo_pdf_surface_create_for_stream(
-        [](void *, const unsigned char *, unsigned) { return CAIRO_STATUS_SUCCESS; }, nullptr, job.width, job.height));
+        [](void *, const unsigned char *, unsigned) { return CAIRO_STATUS_SUCCESS; }, nullptr, 595.276, 841.89));
     const Owned<cairo_t, cairo_destroy> cr(cairo_create(file.get()));
     size_t page = job.pages.size() / 2;
     for (auto _ : state) {

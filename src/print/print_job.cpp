@@ -13,22 +13,22 @@
 #include <glib/gi18n-lib.h>
 
 // What the margins leave for the cells.
-static double printable_width(const SheetPrintJob *job)
+static double printable_width(const PrintForm &form)
 {
-    return job->width - job->pi.margins.left - job->pi.margins.right;
+    return form.width - form.pi.margins.left - form.pi.margins.right;
 }
 
-static double printable_height(const SheetPrintJob *job)
+static double printable_height(const PrintForm &form)
 {
-    const auto &margins = job->pi.margins;
-    return job->height - std::max(margins.top.points, margins.header) - std::max(margins.bottom.points, margins.footer);
+    const auto &margins = form.pi.margins;
+    return form.height - std::max(margins.top.points, margins.header) - std::max(margins.bottom.points, margins.footer);
 }
 
-void print_job_add(SheetPrintJob *job, Sheet *sheet, const Range *range)
+void print_job_add(SheetPrintJob *job, Sheet *sheet, const Range *range, const std::shared_ptr<const PrintForm> &form)
 {
-    const std::vector<PrintPage> pages =
-        print_lay_out_sheet(sheet, range, job->pi, printable_width(job), printable_height(job));
-    job->pages.insert(job->pages.end(), pages.begin(), pages.end());
+    for (const PrintPage &page :
+         print_lay_out_sheet(sheet, range, form->pi, printable_width(*form), printable_height(*form)))
+        job->pages.push_back({page, form});
 }
 
 namespace
@@ -37,7 +37,7 @@ namespace
 class PagePrinter {
 public:
     PagePrinter(cairo_t *cr, const SheetPrintJob *job, size_t index)
-        : cr(cr), job(job), pi(job->pi), page(job->pages[index]),
+        : cr(cr), page(job->pages[index]), form(*page.form), pi(form.pi),
           sheet(page.sheet), render_info{sheet, int(index) + 1, int(job->pages.size()),
                                          OwnedValue(value_dup(job->date_time.get()))}
     {
@@ -54,9 +54,9 @@ private:
     void outline(double x, double y, double width, double height, const std::vector<double> &dashes = {});
 
     cairo_t *const cr;
-    const SheetPrintJob *const job;
+    const PrintJobPage &page;
+    const PrintForm &form;
     const PrintInformation &pi;
-    const PrintPage &page;
     Sheet *const sheet;
     const HFRenderInfo render_info;
 };
@@ -97,12 +97,12 @@ void PagePrinter::band(const PrintHF &hf, bool is_header)
     const double edge = is_header ? margins.header : margins.footer;
     const double body = is_header ? margins.top.points : margins.bottom.points;
     const double near = std::min(edge, body) - 1, far = std::max(edge, body) + 1;
-    const double left = margins.left - 1, width = job->width - margins.right - left;
+    const double left = margins.left - 1, width = form.width - margins.right - left;
     if (far - near < 8 || width < 6)
         return;
 
     cairo_save(cr);
-    const double top = is_header ? near : job->height - far;
+    const double top = is_header ? near : form.height - far;
     outline(left, top, width, far - near, {1, 2, 3, 4, 5, 6});
     cairo_rectangle(cr, left, top, width, far - near);
     cairo_clip(cr);
@@ -112,8 +112,8 @@ void PagePrinter::band(const PrintHF &hf, bool is_header)
                                         prefs.printsetup_hf_font_size, 1, prefs.printsetup_hf_font_bold,
                                         prefs.printsetup_hf_font_italic));
     const Ref<PangoContext> context = print_pango_context(cr, 1);
-    hf_draw(cr, context.get(), font->font_descr, hf, render_info, margins.left, printable_width(job),
-            is_header ? edge : job->height - edge, is_header ? 0 : 1);
+    hf_draw(cr, context.get(), font->font_descr, hf, render_info, margins.left, printable_width(form),
+            is_header ? edge : form.height - edge, is_header ? 0 : 1);
     cairo_restore(cr);
 }
 
@@ -183,9 +183,9 @@ void PagePrinter::body()
 
     double x = pi.margins.left, y = std::max(pi.margins.top.points, pi.margins.header);
     if (pi.center_horizontally)
-        x += (printable_width(job) - title_width - width) / 2;
+        x += (printable_width(form) - title_width - width) / 2;
     if (pi.center_vertically)
-        y += (printable_height(job) - title_height - height) / 2;
+        y += (printable_height(form) - title_height - height) / 2;
     if (pi.print_grid_lines) {
         x += 1;
         y += 1;
@@ -197,9 +197,9 @@ void PagePrinter::body()
     y += title_height;
 
     cairo_save(cr);
-    outline(x - 1, y - 1, printable_width(job) + 2, printable_height(job) + 2);
+    outline(x - 1, y - 1, printable_width(form) + 2, printable_height(form) + 2);
     constexpr double last_line = 24; // of a text that goes on on the next page
-    cairo_rectangle(cr, x - 1, y - 1, printable_width(job) + 2, printable_height(job) + 2 + last_line);
+    cairo_rectangle(cr, x - 1, y - 1, printable_width(form) + 2, printable_height(form) + 2 + last_line);
     cairo_clip(cr);
     cairo_translate(cr, x, y);
     cairo_scale(cr, page.scale_x, page.scale_y);

@@ -25,12 +25,18 @@ struct Preview {
 
 } // namespace
 
+static const PrintForm &form_of(const Preview *p)
+{
+    return *p->job->pages[size_t(p->page)].form;
+}
+
 static double shown_zoom(const Preview *p)
 {
     const int width = gtk_widget_get_allocated_width(p->paper), height = gtk_widget_get_allocated_height(p->paper);
     return p->zoom > 0
                ? p->zoom
-               : std::max(std::min((width - 2 * desk) / p->job->width, (height - 2 * desk) / p->job->height), 0.05);
+               : std::max(std::min((width - 2 * desk) / form_of(p).width, (height - 2 * desk) / form_of(p).height),
+                          0.05);
 }
 
 // Windows place letters on whole pixels, which crowds small ones. So a page that is shown smaller than it is gets drawn finer.
@@ -60,7 +66,7 @@ static void draw(GtkWidget *paper, cairo_t *cr, Preview *p)
 {
     cairo_set_source_rgba(cr, 0, 0, 0, 0.12); // the desk is a little darker than the window
     cairo_paint(cr);
-    const double zoom = shown_zoom(p), width = p->job->width * zoom, height = p->job->height * zoom;
+    const double zoom = shown_zoom(p), width = form_of(p).width * zoom, height = form_of(p).height * zoom;
     cairo_translate(cr, int((gtk_widget_get_allocated_width(paper) - width) / 2),
                     int((gtk_widget_get_allocated_height(paper) - height) / 2));
     cairo_set_source_rgba(cr, 0, 0, 0, 0.25); // its shadow
@@ -73,10 +79,17 @@ static void draw(GtkWidget *paper, cairo_t *cr, Preview *p)
     draw_page(cr, p, zoom, int(std::ceil(width)), int(std::ceil(height)));
 }
 
+static void size_paper(const Preview *p)
+{
+    gtk_widget_set_size_request(p->paper, p->zoom > 0 ? int(form_of(p).width * p->zoom) + 2 * desk : -1,
+                                p->zoom > 0 ? int(form_of(p).height * p->zoom) + 2 * desk : -1);
+}
+
 static void go_to(Preview *p, int page)
 {
     const int last = int(p->job->pages.size()) - 1;
     p->page = std::clamp(page, 0, last);
+    size_paper(p);
     gtk_entry_set_text(GTK_ENTRY(p->number), std::to_string(p->page + 1).c_str());
     gtk_widget_set_sensitive(p->back, p->page > 0);
     gtk_widget_set_sensitive(p->forward, p->page < last);
@@ -86,8 +99,7 @@ static void go_to(Preview *p, int page)
 static void set_zoom(Preview *p, double zoom)
 {
     p->zoom = zoom > 0 ? std::clamp(zoom, 0.1, 5.0) : 0;
-    gtk_widget_set_size_request(p->paper, p->zoom > 0 ? int(p->job->width * p->zoom) + 2 * desk : -1,
-                                p->zoom > 0 ? int(p->job->height * p->zoom) + 2 * desk : -1);
+    size_paper(p);
     gtk_widget_set_sensitive(p->fit, p->zoom > 0);
     gtk_widget_queue_draw(p->paper);
 }

@@ -36,27 +36,59 @@ static void take_lasting(PrintInformation *pi, const PrintInformation &from)
     print_info_load_config(pi, config.get());
 }
 
+static Ref<GtkPageSetup> paper_of(const PrintInformation &pi)
+{
+    return printer_config_to_gtk(print_info_make_config(&pi).get()).page;
+}
+
 PrintRequest::PrintRequest(WorkbookControl *wbc, Sheet *sheet, PrintRange range)
     : wbc(wbc), sheet(sheet), range(range), start_sheet(0), end_sheet(workbook_sheet_count(sheet->workbook) - 1),
       pi(*sheet->print_info)
 {
     print_info_take_usual_margins(&pi);
     take_lasting(&pi, pi);
+    offered = paper_of(pi);
+}
+
+// A sheet's own paper, but for what a person changed in the dialog: that holds for all sheets.
+static Ref<GtkPageSetup> paper_now(const PrintRequest *request, const PrintInformation &pi)
+{
+    GtkPageSetup *offered = request->offered.get(), *chosen = request->chosen.get();
+    Ref<GtkPageSetup> page = paper_of(pi);
+    if (gtk_page_setup_get_orientation(chosen) != gtk_page_setup_get_orientation(offered))
+        gtk_page_setup_set_orientation(page.get(), gtk_page_setup_get_orientation(chosen));
+    GtkPaperSize *paper = gtk_page_setup_get_paper_size(chosen), *old = gtk_page_setup_get_paper_size(offered);
+    const auto differs = [&](double (*length)(GtkPaperSize *, GtkUnit)) { // printers have names of their own
+        return std::abs(length(paper, GTK_UNIT_POINTS) - length(old, GTK_UNIT_POINTS)) > 1;
+    };
+    if (differs(gtk_paper_size_get_width) || differs(gtk_paper_size_get_height))
+        gtk_page_setup_set_paper_size(page.get(), paper);
+    return page;
+}
+
+static void add_sheet(PrintRequest *request, Sheet *sheet, const Range *range)
+{
+    PrintInformation pi = sheet == request->sheet ? request->pi : *sheet->print_info;
+    print_info_take_usual_margins(&pi);
+    const Ref<GtkPageSetup> page = paper_now(request, pi);
+    print_job_add(&request->job, sheet, range,
+                  std::make_shared<PrintForm>(pi, gtk_page_setup_get_paper_width(page.get(), GTK_UNIT_POINTS),
+                                              gtk_page_setup_get_paper_height(page.get(), GTK_UNIT_POINTS)));
 }
 
 // False, after saying so, when there is nothing to print.
 static bool lay_out(PrintRequest *request, GtkPageSetup *page)
 {
     const Sheet *sheet = request->sheet;
-    request->job = {request->pi, gtk_page_setup_get_paper_width(page, GTK_UNIT_POINTS),
-                    gtk_page_setup_get_paper_height(page, GTK_UNIT_POINTS)};
+    request->job = {};
+    request->chosen = Ref(gtk_page_setup_copy(page));
     if (request->range == PRINT_SHEET_SELECTION) {
         const SheetView *sv = sheet_get_view(sheet, wb_control_view(request->wbc));
         const Range *selected =
             sv ? selection_first_range(sv, QDL_CMD_CONTEXT(request->wbc), _("Print Region")) : nullptr;
         if (!selected)
             return false;
-        print_job_add(&request->job, request->sheet, selected);
+        add_sheet(request, request->sheet, selected);
     } else {
         const int only = sheet->index_in_wb, count = workbook_sheet_count(sheet->workbook);
         const auto [first, last] = request->range == PRINT_ALL_SHEETS ? std::pair(0, count - 1)
@@ -64,7 +96,7 @@ static bool lay_out(PrintRequest *request, GtkPageSetup *page)
                                        ? std::pair(request->start_sheet, request->end_sheet)
                                        : std::pair(only, only);
         for (int i = std::max(first, 0); i <= last && i < count; ++i)
-            print_job_add(&request->job, workbook_sheet_by_index(sheet->workbook, i), nullptr);
+            add_sheet(request, workbook_sheet_by_index(sheet->workbook, i), nullptr);
     }
     if (!request->job.pages.empty())
         return true;
@@ -181,6 +213,13 @@ static void begin_print(GtkPrintOperation *operation, GtkPrintContext *context, 
         request->progress = std::make_unique<PrintProgress>(request->parent, operation);
 }
 
+static void lay_paper(GtkPrintOperation *, GtkPrintContext *, int index, GtkPageSetup *setup, PrintRequest *request)
+{
+    const Ref<GtkPageSetup> page = paper_now(request, request->job.pages[size_t(index)].form->pi);
+    gtk_page_setup_set_orientation(setup, gtk_page_setup_get_orientation(page.get()));
+    gtk_page_setup_set_paper_size(setup, gtk_page_setup_get_paper_size(page.get()));
+}
+
 static void draw_page(GtkPrintOperation *, GtkPrintContext *context, int page, PrintRequest *request)
 {
     if (request->progress)
@@ -248,6 +287,7 @@ Ref<GtkPrintOperation> print_operation_new(PrintRequest *request)
         [](void *data, GClosure *) { delete static_cast<SheetChoice *>(data); }, GConnectFlags(0));
     g_signal_connect(op, "custom-widget-apply", G_CALLBACK(choice_apply), choice);
     g_signal_connect(op, "begin-print", G_CALLBACK(begin_print), request);
+    g_signal_connect(op, "request-page-setup", G_CALLBACK(lay_paper), request);
     g_signal_connect(op, "draw-page", G_CALLBACK(draw_page), request);
     g_signal_connect(op, "preview", G_CALLBACK(preview), request);
     return operation;
@@ -297,8 +337,7 @@ void sheet_print(GtkWindow *parent, WorkbookControl *wbc, Sheet *sheet, bool pre
     PrintRequest request(wbc, sheet, range);
     request.parent = parent;
     if (preview) {
-        const PrinterSetup setup = printer_config_to_gtk(print_info_make_config(&request.pi).get());
-        const bool wants_print = lay_out(&request, setup.page.get()) && print_preview_run(parent, &request.job);
+        const bool wants_print = lay_out(&request, request.offered.get()) && print_preview_run(parent, &request.job);
         keep_with_sheet(&request);
         if (!wants_print)
             return;

@@ -8,7 +8,7 @@
 #include "print/printer_config.h"
 
 // What is to be printed, and how. The settings begin as a copy of the sheet's; what a person chooses in the dialog goes into
-// them, and from there to the sheet.
+// them, and from there to the sheet. Other sheets are printed with their own settings, but on the paper that was chosen.
 struct PrintRequest {
     PrintRequest(WorkbookControl *wbc, Sheet *sheet, PrintRange range);
 
@@ -17,7 +17,8 @@ struct PrintRequest {
     PrintRange range;
     int start_sheet, end_sheet; // for PRINT_SHEET_RANGE; both belong to it, counted from 0
     PrintInformation pi;
-    SheetPrintJob job = {}; // of the last run
+    Ref<GtkPageSetup> offered, chosen = {}; // the paper before the dialog, and after it
+    SheetPrintJob job = {};                 // of the last run
     bool was_previewed = false;
     GtkWindow *parent = nullptr;
     std::unique_ptr<PrintProgress> progress = {}; // from the end of the dialog until all pages are drawn

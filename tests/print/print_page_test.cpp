@@ -23,25 +23,27 @@ namespace
 struct PrintedBook : TestBook {
     explicit PrintedBook(const char *text) : TestBook(text)
     {
-        job.pi.header = job.pi.footer = {};
-        job.pi.print_grid_lines = true; // the cells begin exactly a point after the margins
+        pi.header = pi.footer = {};
+        pi.print_grid_lines = true; // the cells begin exactly a point after the margins
     }
     std::string page(size_t index = 0)
     {
         if (job.pages.empty())
             for (Sheet *sheet : wb->sheets)
-                print_job_add(&job, sheet, nullptr);
+                print_job_add(&job, sheet, nullptr, form);
         EXPECT_LT(index, job.pages.size());
         return script_of([&](cairo_t *cr) { print_one_page(&job, cr, index); });
     }
-    SheetPrintJob job{*sheet()->print_info, 595.276, 841.89};
+    std::shared_ptr<PrintForm> form = std::make_shared<PrintForm>(*sheet()->print_info, 595.276, 841.89);
+    PrintInformation &pi = form->pi;
+    SheetPrintJob job;
 };
 } // namespace
 
 TEST(PrintPage, PlacesHeadersAndFooters)
 {
     PrintedBook book("[One]\nfirst\n[Two]\nsecond");
-    PrintInformation &pi = book.job.pi;
+    PrintInformation &pi = book.pi;
     pi.header = {"&[TAB]", "", ""};
     pi.footer = {"", "", "Page &[PAGE] of &[PAGES]"};
     pi.margins.header = 36;
@@ -60,10 +62,10 @@ TEST(PrintPage, PlacesHeadersAndFooters)
 TEST(PrintPage, RepeatsRowsAndColumnsOnce)
 {
     PrintedBook book("corner | | | top\n\n\n\nleft | | | own");
-    book.job.pi.repeat_top = {true, area("A1:IV2")};
-    book.job.pi.repeat_left = {true, area("A1:B65536")};
+    book.pi.repeat_top = {true, area("A1:IV2")};
+    book.pi.repeat_left = {true, area("A1:B65536")};
     const Range own = area("D5:D9");
-    print_job_add(&book.job, book.sheet(), &own);
+    print_job_add(&book.job, book.sheet(), &own, book.form);
     // Two columns of 48 points and two rows of 12.75 stand before the page's own.
     EXPECT_EQ(texts(book.page()), "corner@4,131 top@100,131 left@4,157 own@100,157");
     book.job.pages[0].scale_x = book.job.pages[0].scale_y = 0.5;
@@ -88,9 +90,9 @@ TEST(PrintPage, ATextFromColumnsThatRepeatFlowsOverThePagesOwn)
     };
     for (const auto &c : cases) {
         PrintedBook book("Sales and costs of both years\n | | | | five");
-        book.job.pi.repeat_left = {true, area(c.repeated)};
+        book.pi.repeat_left = {true, area(c.repeated)};
         const Range own = area(c.own);
-        print_job_add(&book.job, book.sheet(), &own);
+        print_job_add(&book.job, book.sheet(), &own, book.form);
         book.job.pages[0].cols_go_on = c.goes_on;
         EXPECT_EQ(texts(book.page()), c.texts) << c.repeated << " " << c.own;
     }
@@ -135,10 +137,10 @@ TEST(PrintPage, WhatRepeatsKeepsItsLinesBesideTheGrid)
         const Range cells = area(range);
         sheet_style_apply_range(book.sheet(), &cells, line);
     }
-    book.job.pi.repeat_top = {true, area("A1:IV2")};
-    book.job.pi.repeat_left = {true, area("A1:B65536")};
+    book.pi.repeat_top = {true, area("A1:IV2")};
+    book.pi.repeat_left = {true, area("A1:B65536")};
     const Range own = area("D5:D9");
-    print_job_add(&book.job, book.sheet(), &own);
+    print_job_add(&book.job, book.sheet(), &own, book.form);
     EXPECT_TRUE(has_red(book.job, 110, 140, 20, 12)) << "below the rows";
     EXPECT_TRUE(has_red(book.job, 90, 155, 14, 20)) << "beside the columns";
 }
@@ -162,7 +164,7 @@ TEST(PrintPage, ATableIsClosedOnEachPage)
         const Range cells = area(edge.cells);
         sheet_style_apply_range(book.sheet(), &cells, line);
         const Range own = area("B3:C4");
-        print_job_add(&book.job, book.sheet(), &own);
+        print_job_add(&book.job, book.sheet(), &own, book.form);
         EXPECT_TRUE(has_red(book.job, 0, 110, 120, 50)) << edge.cells;
     }
 }
@@ -180,7 +182,7 @@ TEST(PrintPage, NoLineOfATextIsCutByAPagesEnd)
     ASSERT_EQ(sheet_merge_add(sheet, &both, false, nullptr), Outcome::DONE);
     sheet_row_set_size_pts(sheet, 0, 300, true);
     sheet_row_set_size_pts(sheet, 1, 303, true); // the letters' middle is at the end of the first page
-    const int top = int(book.job.pi.margins.top.points) + 1;
+    const int top = int(book.pi.margins.top.points) + 1;
     (void)book.page();
     ASSERT_EQ(book.job.pages.size(), 2u);
     EXPECT_TRUE(has_red(book.job, 0, top + 301, 60, 12, 0)) << "the letters' feet";
@@ -190,7 +192,7 @@ TEST(PrintPage, NoLineOfATextIsCutByAPagesEnd)
 TEST(PrintPage, LongHeadersStandBesideEachOther)
 {
     PrintedBook book("1");
-    PrintInformation &pi = book.job.pi;
+    PrintInformation &pi = book.pi;
     pi.margins.header = 36;
     pi.margins.top.points = 72;
     const std::string text(60, 'm');
@@ -261,7 +263,7 @@ TEST(PrintPage, NumbersThatDoNotFitBecomeMarksAndOthersStay)
         mstyle_set_format_text(style, ("0\"" + std::string(1000, 'm') + "\"").c_str());
     };
     PrintedCell wide("1", 6000, very_long);
-    wide.job.width = 7000;
+    wide.form->width = 7000;
     EXPECT_EQ(count(texts(wide.page())), 512);
 
     // A column that fits its number on the screen fits it on paper, whose digits are wider.
@@ -302,12 +304,12 @@ TEST(PrintPage, InBlackAndWhiteOnlyInkIsLeft)
                page.find("0 0 1 rgb") != page.npos;
     };
     EXPECT_TRUE(has_colour());
-    book.job.pi.print_black_and_white = true;
+    book.pi.print_black_and_white = true;
     EXPECT_FALSE(has_colour());
 
     PrintedCell loss("-5", 48, [](QdlStyle *style) { mstyle_set_format_text(style, "0;[Red]0"); });
     EXPECT_TRUE(texts(loss.page()).starts_with("5@"));
-    loss.job.pi.print_black_and_white = true;
+    loss.pi.print_black_and_white = true;
     EXPECT_TRUE(texts(loss.page()).starts_with("-5@")) << "else it is a gain";
 }
 
@@ -373,9 +375,9 @@ TEST(PrintPage, ObjectsAreRepeatedWholeOrNotAtAll)
     for (const auto &c : cases) {
         PrintedBook book("\n\n\n\n\n\n\n\n\n1");
         add_ink(book.sheet(), 0.25);
-        book.job.pi.repeat_top = {true, area(c.rows)};
+        book.pi.repeat_top = {true, area(c.rows)};
         const Range own = area(c.own);
-        print_job_add(&book.job, book.sheet(), &own);
+        print_job_add(&book.job, book.sheet(), &own, book.form);
         EXPECT_EQ(book.page().find("0.25 0 0.5 rgb") != std::string::npos, c.is_shown) << c.rows;
     }
 }

@@ -1,5 +1,6 @@
 // Printing as a person starts it, into a file, and the preview.
 
+#include "base/text.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -15,14 +16,17 @@ namespace
 struct SheetPrint : testing::Test {
     SheetPrint() : book("[One]\n1\n[Two]\n\n[Three]\n3\n[Four]\n4") {}
 
-    // The names of the sheets that were printed, one for each page.
-    std::string print(PrintRequest &request)
+    // The names of the sheets that were printed, one for each page. `chosen`: the paper that a person takes in the dialog.
+    std::string print(PrintRequest &request, GtkPageSetup *chosen = nullptr)
     {
         const ScratchFolder folder;
         const Ref<GtkPrintOperation> operation = print_operation_new(&request);
+        if (chosen)
+            gtk_print_operation_set_default_page_setup(operation.get(), chosen);
         gtk_print_operation_set_export_filename(operation.get(), (folder / "pages.pdf").c_str());
         gtk_print_operation_run(operation.get(), GTK_PRINT_OPERATION_ACTION_EXPORT, nullptr, nullptr);
-        EXPECT_TRUE(request.job.pages.empty() || folder.read("pages.pdf").starts_with("%PDF"));
+        file = request.job.pages.empty() ? "%PDF" : folder.read("pages.pdf");
+        EXPECT_TRUE(file.starts_with("%PDF"));
         std::string names;
         for (const PrintPage &page : request.job.pages)
             names += page.sheet->name_unquoted + " ";
@@ -30,6 +34,7 @@ struct SheetPrint : testing::Test {
     }
 
     TestBook book;
+    std::string file;
 };
 } // namespace
 
@@ -46,6 +51,33 @@ TEST_F(SheetPrint, PrintsTheChosenSheets)
     EXPECT_EQ(print(request), "Three ");
     EXPECT_EQ(print(request), "Three "); // as often as one likes
     EXPECT_TRUE(book.wbc->errors.empty());
+}
+
+TEST_F(SheetPrint, EachSheetHasItsOwnSettingsAndPaper)
+{
+    for (const char *name : {"One", "Three"})
+        book.sheet(name)->print_info->paper = "A4";
+    PrintInformation &four = *book.sheet("Four")->print_info;
+    four.paper = "A3";
+    four.orientation = PRINT_LANDSCAPE;
+    four.scaling.percentage = {150, 150};
+    PrintRequest request(book.wbc, book.sheet("One"), PRINT_ALL_SHEETS);
+    const auto papers = [&] {
+        std::string text;
+        for (const PrintJobPage &page : request.job.pages)
+            text += text_printf("%.0fx%.0f at %g, ", page.form->width, page.form->height, page.scale_x);
+        return text;
+    };
+    print(request);
+    EXPECT_EQ(papers(), "595x842 at 1, 595x842 at 1, 1191x842 at 1.5, ");
+    EXPECT_NE(file.find("MediaBox [ 0 0 1190.5"), file.npos);
+
+    // What is changed in the dialog holds for all sheets, and the rest stays.
+    const Ref<GtkPageSetup> smaller(gtk_page_setup_copy(request.offered.get()));
+    const Owned<GtkPaperSize, gtk_paper_size_free> a5(gtk_paper_size_new(GTK_PAPER_NAME_A5));
+    gtk_page_setup_set_paper_size(smaller.get(), a5.get());
+    print(request, smaller.get());
+    EXPECT_EQ(papers(), "420x595 at 1, 420x595 at 1, 595x420 at 1.5, ");
 }
 
 TEST_F(SheetPrint, KnowsThePrinterAgainButNamesTheFileAfterTheWorkbook)
