@@ -36,13 +36,21 @@ static void take_lasting(PrintInformation *pi, const PrintInformation &from)
     print_info_load_config(pi, config.get());
 }
 
+// Those whose tabs are seen: what was hidden isn't meant for others.
+static std::vector<Sheet *> seen_sheets(const Workbook *wb)
+{
+    std::vector<Sheet *> seen;
+    std::ranges::copy_if(wb->sheets, std::back_inserter(seen), &Sheet::visibility);
+    return seen;
+}
+
 static Ref<GtkPageSetup> paper_of(const PrintInformation &pi)
 {
     return printer_config_to_gtk(print_info_make_config(&pi).get()).page;
 }
 
 PrintRequest::PrintRequest(WorkbookControl *wbc, Sheet *sheet, PrintRange range)
-    : wbc(wbc), sheet(sheet), range(range), start_sheet(0), end_sheet(workbook_sheet_count(sheet->workbook) - 1),
+    : wbc(wbc), sheet(sheet), range(range), start_sheet(0), end_sheet(int(seen_sheets(sheet->workbook).size()) - 1),
       pi(*sheet->print_info)
 {
     print_info_take_usual_margins(&pi);
@@ -89,15 +97,13 @@ static bool lay_out(PrintRequest *request, GtkPageSetup *page)
         if (!selected)
             return false;
         add_sheet(request, request->sheet, selected);
-    } else {
-        const int only = sheet->index_in_wb, count = workbook_sheet_count(sheet->workbook);
-        const auto [first, last] = request->range == PRINT_ALL_SHEETS ? std::pair(0, count - 1)
-                                   : request->range == PRINT_SHEET_RANGE
-                                       ? std::pair(request->start_sheet, request->end_sheet)
-                                       : std::pair(only, only);
-        for (int i = std::max(first, 0); i <= last && i < count; ++i)
-            add_sheet(request, workbook_sheet_by_index(sheet->workbook, i), nullptr);
-    }
+    } else if (request->range == PRINT_ALL_SHEETS || request->range == PRINT_SHEET_RANGE) {
+        const std::vector<Sheet *> sheets = seen_sheets(sheet->workbook);
+        for (int i = 0; i < int(sheets.size()); ++i)
+            if (request->range == PRINT_ALL_SHEETS || (request->start_sheet <= i && i <= request->end_sheet))
+                add_sheet(request, sheets[size_t(i)], nullptr);
+    } else
+        add_sheet(request, request->sheet, nullptr);
     if (!request->job.pages.empty())
         return true;
     qdl_cmd_context_error_info(QDL_CMD_CONTEXT(request->wbc),
@@ -149,7 +155,7 @@ static void leave_scale_to_sheet(GtkWidget *dialog)
 static GtkWidget *choice_new(GtkPrintOperation *, SheetChoice *choice)
 {
     const PrintRequest *request = choice->request;
-    const int count = workbook_sheet_count(request->sheet->workbook);
+    const int count = int(seen_sheets(request->sheet->workbook).size());
     GtkWidget *grid = gtk_grid_new(), *group = nullptr;
     gtk_container_set_border_width(GTK_CONTAINER(grid), 12);
     gtk_grid_set_row_spacing(GTK_GRID(grid), 6);

@@ -15,7 +15,7 @@ struct PrintRequest {
     WorkbookControl *wbc; // it is told what went wrong, and its view has the selection
     Sheet *sheet;
     PrintRange range;
-    int start_sheet, end_sheet; // for PRINT_SHEET_RANGE; both belong to it, counted from 0
+    int start_sheet, end_sheet; // for PRINT_SHEET_RANGE; both belong to it. Counted from 0, without hidden sheets
     PrintInformation pi;
     Ref<GtkPageSetup> offered, chosen = {}; // the paper before the dialog, and after it
     SheetPrintJob job = {};                 // of the last run

@@ -51,6 +51,11 @@ TEST_F(SheetPrint, PrintsTheChosenSheets)
     EXPECT_EQ(print(request), "Three ");
     EXPECT_EQ(print(request), "Three "); // as often as one likes
     EXPECT_TRUE(book.wbc->errors.empty());
+
+    sheet_set_visibility(book.sheet("One"), false); // its tab is gone, and "Three" is the second one
+    EXPECT_EQ(print(request), "Three Four ");
+    request.range = PRINT_ALL_SHEETS;
+    EXPECT_EQ(print(request), "Three Four ");
 }
 
 TEST_F(SheetPrint, EachSheetHasItsOwnSettingsAndPaper)
