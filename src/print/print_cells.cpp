@@ -382,6 +382,7 @@ void CellPrinter::enter_row(StyleRow &lines, int row) const
     sheet_style_get_row(sheet, row, &lines);
     for (const int before : {options.col_before, beyond.start.col})
         close_edge(lines.next.vertical[range.start.col], before, row, MSTYLE_BORDER_RIGHT);
+    style_row_join_hidden_cols(&lines, widths);
     close_edge(lines.next.vertical[range.end.col + 1], beyond.end.col, row, MSTYLE_BORDER_LEFT);
 }
 

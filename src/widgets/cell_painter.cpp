@@ -49,12 +49,16 @@ void CellPainter::paint()
     int row = next_visible(cells.start.row), before = row - 1;
     if (row > cells.end.row)
         return;
-    enter_styles(row);
+    const auto enter = [&](int entered) {
+        enter_styles(entered);
+        style_row_join_hidden_cols(&lines, widths);
+    };
+    enter(row);
     while (row <= cells.end.row) {
         const int after = next_visible(row + 1), height = size(false, row);
         style_row_step(&lines);
         if (after <= cells.end.row)
-            enter_styles(after);
+            enter(after);
         looks = {cells.start.col, cells.end.col, PLAIN};
         begin_row(row, before, after, end_y);
         backgrounds(end_y, height);

@@ -169,6 +169,31 @@ TEST(PrintPage, ATableIsClosedOnEachPage)
     }
 }
 
+// As in a filtered list: the line between two cells belongs to one of them, which may be hidden.
+TEST(PrintPage, ATableIsClosedBesideWhatIsHidden)
+{
+    const struct {
+        MStyleElementType element;
+        StyleBorderOrientation orientation;
+        const char *cell;
+    } edges[] = {{MSTYLE_BORDER_TOP, STYLE_BORDER_HORIZONTAL, "A2"},
+                 {MSTYLE_BORDER_BOTTOM, STYLE_BORDER_HORIZONTAL, "A3"},
+                 {MSTYLE_BORDER_RIGHT, STYLE_BORDER_VERTICAL, "A1"},
+                 {MSTYLE_BORDER_LEFT, STYLE_BORDER_VERTICAL, "B1"}};
+    for (const auto &edge : edges) {
+        PrintedBook book("1\n\n\n | | | 4");
+        QdlStyle *line = mstyle_new();
+        mstyle_set_border(line, edge.element,
+                          style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(255, 0, 0), edge.orientation));
+        const Range cell = area(edge.cell);
+        sheet_style_apply_range(book.sheet(), &cell, line);
+        colrow_set_visibility(book.sheet(), false, false, 1, 2);
+        colrow_set_visibility(book.sheet(), true, false, 1, 2);
+        (void)book.page();
+        EXPECT_TRUE(has_red(book.job, 0, 110, 60, 30)) << edge.cell;
+    }
+}
+
 // Where a page ends within merged cells or a high row, each line of their text stands whole on one page.
 TEST(PrintPage, NoLineOfATextIsCutByAPagesEnd)
 {

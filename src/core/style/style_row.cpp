@@ -1,5 +1,6 @@
 #include "core/style/style_row.h"
 
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"
 
 #include <algorithm>
@@ -54,10 +55,38 @@ void sheet_style_get_row(const Sheet *sheet, int row, StyleRow *sr)
 {
     g_return_if_fail(IS_SHEET(sheet));
     g_return_if_fail(sr != nullptr);
-    const Range cells = {{sr->start_col, row}, {sr->end_col, row}};
-    sheet_style_each_piece(sheet, &cells, [&](const QdlStyle *style, const Range &piece) {
-        style_row_add(sr, style, std::max(piece.start.col, sr->start_col), std::min(piece.end.col, sr->end_col));
-    });
+    const auto each = [&](int of_row, auto &&function) {
+        const Range cells = {{sr->start_col, of_row}, {sr->end_col, of_row}};
+        sheet_style_each_piece(sheet, &cells, [&](const QdlStyle *style, const Range &piece) {
+            function(style, std::max(piece.start.col, sr->start_col), std::min(piece.end.col, sr->end_col));
+        });
+    };
+    each(row, [&](const QdlStyle *style, int first, int last) { style_row_add(sr, style, first, last); });
+
+    // The line at the row's edge may belong to a hidden row beside it.
+    const auto join_hidden = [&](int hidden, MStyleElementType side, ByColumn<const StyleBorder *> &lines) {
+        if (hidden < 0 || hidden >= SHEET_MAX_ROWS || !sheet_row_is_hidden(sheet, hidden))
+            return;
+        each(hidden, [&](const QdlStyle *style, int first, int last) {
+            if (const StyleBorder *line = mstyle_get_border(style, side); is_real(line))
+                for (int col = first; col <= last; ++col)
+                    lines[col] = is_real(lines[col]) ? lines[col] : line;
+        });
+    };
+    join_hidden(row - 1, MSTYLE_BORDER_BOTTOM, sr->bottom);
+    join_hidden(row + 1, MSTYLE_BORDER_TOP, sr->next.bottom);
+}
+
+void style_row_join_hidden_cols(StyleRow *sr, const ByColumn<double> &widths)
+{
+    for (int col = sr->start_col; col <= sr->end_col; ++col)
+        if (const int first = col; widths[col] < 0) {
+            while (col < sr->end_col && widths[col + 1] < 0)
+                ++col;
+            const StyleBorder *&line = sr->next.vertical[col + 1];
+            if (!is_real(line) && is_real(sr->next.vertical[first]))
+                line = sr->next.vertical[first];
+        }
 }
 
 void style_row_clear_inside(StyleRow *sr, const Range &region, int row_before, int row_after)

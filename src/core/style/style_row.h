@@ -44,6 +44,9 @@ struct StyleRow {
 
 // Enters a row of the sheet as the next one.
 void sheet_style_get_row(const Sheet *sheet, int row, StyleRow *sr);
+// For the row that was entered last: the line beside hidden columns, whose widths are less than 0, may belong to the first of
+// them.
+void style_row_join_hidden_cols(StyleRow *sr, const ByColumn<double> &widths);
 // The same for one style over some columns, from the left: for grids that aren't sheets.
 void style_row_add(StyleRow *sr, const QdlStyle *style, int first_col, int last_col);
 // Takes away the lines inside a merged region, of which the row shows a part. `row_before` and `row_after`: the next rows
