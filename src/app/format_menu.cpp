@@ -7,6 +7,7 @@
 #include "core/command/cmd_hide.h"
 #include "core/command/cmd_merge.h"
 #include "core/format/format_list.h"
+#include "core/format/format_render.h"
 #include "core/format/quantity.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/style.h"
@@ -146,19 +147,47 @@ static void set_format(WorkbookControlGUI *wbcg, FormatFamily family, size_t whi
     set_format(wbcg, OwnedFormat(style_format_new_XL(cell_formats(family)[which].c_str(), false)).get(), command_name);
 }
 
-static void modify_format(WorkbookControlGUI *wbcg, StyleFormat *(*modify)(const StyleFormat *),
-                          const char *command_name)
+// How many decimals a cell shows.
+static int seen_decimals(const std::string &text)
 {
-    const StyleFormat *now = mstyle_get_format(current_style(wbcg));
-    OwnedFormat all_decimals(format_with_all_decimals(now));
-    // "0.##%" may show 17.5%, and one decimal more is 17.50%.
-    const bool has_room = modify == format_add_decimal && all_decimals.get() != now;
-    const OwnedFormat format(has_room ? all_decimals.release() : modify(all_decimals.get()));
-    if (!format)
-        return;
-    QdlStyle *style = mstyle_new();
-    mstyle_set_format(style, format.get());
-    (void)cmd_selection_format(wbcg, style, nullptr, command_name);
+    const std::string &point = format_get_decimal();
+    const size_t place = text.rfind(point);
+    const size_t first = place == std::string::npos ? text.size() : place + point.size();
+    return int(std::min(text.find_first_not_of("0123456789", first), text.size()) - first);
+}
+
+// The format with the decimals that the cursor's cell shows: "0.##%" may show 17.5%, and a number without a format has as many as
+// there is room for.
+static OwnedFormat format_as_seen(const WorkbookControlGUI *wbcg)
+{
+    StyleFormat *now = mstyle_get_format(current_style(wbcg));
+    const SheetView *sv = wb_control_cur_sheet_view(wbcg);
+    Cell *cell = sheet_cell_get(sv_sheet(sv), sv->edit_pos.col, sv->edit_pos.row);
+    OwnedFormat seen(format_with_all_decimals(now));
+    const bool is_general = style_format_is_general(now);
+    if (!cell || !cell_is_number(cell) || (!is_general && seen.get() == now))
+        return OwnedFormat(style_format_ref(now));
+    const std::string text = cell_get_rendered_text(cell);
+    const int decimals = seen_decimals(text);
+    if (is_general) {
+        const char *exponent = text.find('e') == std::string::npos ? "" : "E+00";
+        const std::string digits = decimals > 0 ? "0." + std::string(size_t(decimals), '0') : "0";
+        return OwnedFormat(style_format_new_XL((digits + exponent).c_str(), false));
+    }
+    while (seen_decimals(format_value(seen.get(), cell->value, nullptr, -1, nullptr)) > decimals) {
+        StyleFormat *shorter = format_remove_decimal(seen.get());
+        if (!shorter)
+            break;
+        seen.reset(shorter);
+    }
+    return seen;
+}
+
+// Takes the format over; null changes nothing.
+static void change_format(WorkbookControlGUI *wbcg, StyleFormat *format, const char *command_name)
+{
+    if (const OwnedFormat changed(format); changed)
+        set_format(wbcg, changed.get(), command_name);
 }
 
 // ---- Borders and indentation
@@ -252,14 +281,19 @@ ActionTable format_actions()
             {"FormatWithThousands", "quadrel-format-thousand-separator", N_("Thousands Separator"), nullptr,
              N_("Show or hide thousands separators"),
              [](WorkbookControlGUI *wbcg) {
-                 modify_format(wbcg, format_toggle_thousands, _("Toggle thousands separator"));
+                 const OwnedFormat now(format_with_all_decimals(mstyle_get_format(current_style(wbcg))));
+                 change_format(wbcg, format_toggle_thousands(now.get()), _("Toggle thousands separator"));
              }},
             {"FormatIncreasePrecision", "quadrel-format-add-precision", N_("Increase Precision"), nullptr,
              N_("Show one more decimal"),
-             [](WorkbookControlGUI *wbcg) { modify_format(wbcg, format_add_decimal, _("Increase precision")); }},
+             [](WorkbookControlGUI *wbcg) {
+                 change_format(wbcg, format_add_decimal(format_as_seen(wbcg).get()), _("Increase precision"));
+             }},
             {"FormatDecreasePrecision", "quadrel-format-remove-precision", N_("Decrease Precision"), nullptr,
              N_("Show one decimal less"),
-             [](WorkbookControlGUI *wbcg) { modify_format(wbcg, format_remove_decimal, _("Decrease precision")); }},
+             [](WorkbookControlGUI *wbcg) {
+                 change_format(wbcg, format_remove_decimal(format_as_seen(wbcg).get()), _("Decrease precision"));
+             }},
 
             {"FormatAddBorders", nullptr, N_("AddBorders"), "<control>ampersand", N_("Add a border to the selection"),
              [](WorkbookControlGUI *wbcg) { set_outer_borders(wbcg, STYLE_BORDER_THIN, _("Add Borders")); }},

@@ -116,6 +116,21 @@ TEST(FormatActions, CountTheDecimalsThatAreSeen)
     window.choose("FormatDecreasePrecision");
     window.choose("FormatDecreasePrecision");
     EXPECT_EQ(shown(), "18%");
+
+    const struct {
+        const char *typed, *more, *fewer;
+    } cases[] = {{"5.25", "5.250", "5.3"},
+                 {"=1/3", "0.3333333", "0.33333"},
+                 {"5", "5.0", "5"},
+                 {"=1/80000", "1.250E-05", "1.3E-05"}};
+    for (const auto &c : cases)
+        for (const bool is_more : {true, false}) {
+            AppWindow other;
+            other.type((std::string(c.typed) + "\n").c_str());
+            other.select("A1");
+            other.choose(is_more ? "FormatIncreasePrecision" : "FormatDecreasePrecision");
+            EXPECT_EQ(cell_get_rendered_text(other.book.cell("A1")), is_more ? c.more : c.fewer) << c.typed;
+        }
 }
 
 TEST(FormatActions, MergingAsksBeforeContentsAreLost)
