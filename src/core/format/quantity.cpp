@@ -1,6 +1,7 @@
 #include "core/format/quantity.h"
 
 #include "core/format/format_list.h"
+#include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
 #include "core/value/value.h"
 
@@ -89,6 +90,33 @@ static bool is_share_beside_count(const Quantity &one, const Quantity &other)
     return one.kind == PERCENTAGE && other.kind == NUMBER && other.has_count;
 }
 
+// What is shown around a number, such as "kg". Of an amount, its currency, however that is written.
+static std::string unit_of(const Quantity &quantity)
+{
+    std::string unit;
+    if (!quantity.format || (quantity.kind != AMOUNT && quantity.kind != OTHER))
+        return unit;
+    FormatReader reader(quantity.format->format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
+        if ((piece.kind == FormatPieceKind::TEXT || piece.kind == FormatPieceKind::CURRENCY) &&
+            piece.inside.find_first_not_of(" ()+-") != std::string_view::npos)
+            unit += piece.inside;
+    std::erase(unit, ' ');
+    if (unit.empty())
+        return unit;
+    return unit == format_currency_code() ? format_get_currency(nullptr, nullptr) : unit == "EUR" ? "\u20ac" : unit;
+}
+
+static bool has_no_unit(QuantityOperation operation, const Quantity &left, const Quantity &right)
+{
+    if (operation == MULTIPLY || operation == DIVIDE)
+        return false;
+    if (left.has_no_unit || right.has_no_unit || left.format == right.format)
+        return left.has_no_unit || right.has_no_unit;
+    const std::string one = unit_of(left), other = unit_of(right);
+    return !one.empty() && !other.empty() && one != other;
+}
+
 static QuantityKind result_kind(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
     if (is_fraction_beside_decimals(left, right) || is_fraction_beside_decimals(right, left))
@@ -136,7 +164,8 @@ Quantity quantity_result(QuantityOperation operation, const Quantity &left, cons
     result.is_result = true;
     result.is_other_size = operation != ALIKE || left.is_other_size || right.is_other_size;
     result.has_count = (operation == ALIKE || operation == TOTAL) && (left.has_count || right.has_count);
-    result.kind = result_kind(operation, left, right);
+    result.has_no_unit = has_no_unit(operation, left, right);
+    result.kind = result.has_no_unit ? NUMBER : result_kind(operation, left, right);
     if (operation == DIVIDE && left.kind == NUMBER && right.kind == NUMBER && !right.written)
         return result; // a share of a thousandth needs all its decimals
     take_over(result, left);
@@ -286,6 +315,20 @@ static StyleFormat *with_decimals(StyleFormat *seen, int least, int most)
     return with_needed_decimals(format->format, least).release();
 }
 
+// "0 kg": half of 5 kg are 2.5. Other formats may show digits in places of their own, or thousands.
+static bool is_whole_with_unit(const StyleFormat *format)
+{
+    int numbers = 0;
+    FormatReader reader(format->format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
+        if (piece.kind == FormatPieceKind::DIGITS)
+            ++numbers;
+        else if (piece.kind != FormatPieceKind::TEXT && piece.kind != FormatPieceKind::BLANK)
+            return false;
+    }
+    return numbers == 1 && format->sections.size() == 1;
+}
+
 static StyleFormat *duration_format(const Quantity &quantity)
 {
     if (quantity.format && quantity_of(quantity.format, nullptr).most >= quantity.most)
@@ -347,6 +390,8 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
     case FRACTION:
         return fraction_format(quantity);
     case OTHER:
+        if (quantity.is_result && quantity.format && is_whole_with_unit(quantity.format))
+            return with_decimals(quantity.format, 0, USUAL);
         return quantity.format ? style_format_ref(quantity.format) : nullptr;
     }
     g_return_val_if_reached(nullptr);

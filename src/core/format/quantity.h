@@ -30,6 +30,7 @@ struct Quantity {
     bool has_count = false;     // a plain number above one is in it, which can't be a share
     bool is_result = false;     // of an operation
     bool is_other_size = false; // than what it was made of, unlike the best and the mean of alikes
+    bool has_no_unit = false;   // since those of its parts differ: $5 and € 6 are neither 11 dollars nor euros
 };
 
 enum class QuantityOperation : uint8_t {

@@ -128,6 +128,15 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
                                                            {"A19", "5 1/2"},
                                                            {"A20", "0 1/3"},
                                                            {"A21", "0 1/4"}};
+    // What nobody can type, but choose.
+    for (const auto &[row, format] :
+         {std::pair(21, "[$EUR] #,##0.00"), {22, "_(\"$\"* #,##0.00_)"}, {23, "0\" kg\""}}) {
+        const Range cell = {{0, row}, {0, row}};
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format(style, OwnedFormat(style_format_new_XL(format, false)).get());
+        sheet_apply_style(book.sheet(), &cell, style);
+        book.type(("A" + std::to_string(row + 1)).c_str(), "5");
+    }
     for (const auto &[place, text] : typed)
         book.type(place, text);
     const struct {
@@ -180,6 +189,11 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A20+A21", " 7/12"},
         {"A19*2", "11     "},
         {"A19*3", "16 1/2 "},
+        {"A2+A22", "17.5"}, // neither dollars nor euros
+        {"sum(A1:A2,A22,A1)", "217.5"},
+        {"A2+A23", "$17.50"},
+        {"A24/2", "2.5 kg"},
+        {"A24+A24", "10 kg"},
     };
     ParsePos pos;
     parse_pos_init(&pos, book.wb, nullptr, 0, 0);
