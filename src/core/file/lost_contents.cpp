@@ -1,6 +1,6 @@
 #include "core/file/lost_contents.h"
 
-#include "core/file/text_cells.h"
+#include "core/format/typed_digits.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"
@@ -16,7 +16,7 @@
 static bool comes_back(const QdlStyle *style, const QdlStyle *usual)
 {
     StyleFormat *format = mstyle_get_format(style);
-    if (!style_format_is_general(format) && !style_format_is_date_or_time(format) && !stf_is_digits_format(format))
+    if (!style_format_is_general(format) && !style_format_is_date_or_time(format) && !is_digits_format(format))
         return false;
     const OwnedStyle otherwise(mstyle_copy(style));
     mstyle_set_format(otherwise.get(), mstyle_get_format(usual));

@@ -2,6 +2,7 @@
 
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
+#include "core/format/typed_digits.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/workbook.h"
@@ -9,43 +10,6 @@
 #include <array>
 
 // ---- Digits
-
-static bool are_digits(std::string_view text)
-{
-    return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
-}
-
-static constexpr char TELEPHONE[] = "+0";
-
-bool stf_is_digits_format(const StyleFormat *format)
-{
-    return format->format == TELEPHONE ||
-           (format->format.size() > 1 && format->format.find_first_not_of('0') == std::string::npos);
-}
-
-static constexpr size_t SURE_DIGITS = 15; // that every number keeps
-
-static bool exceeds_numbers(std::string_view text)
-{
-    constexpr double LARGEST = 9007199254740992; // below it there is a number for every whole one
-    if (text.starts_with('-') || text.starts_with('+'))
-        text.remove_prefix(1);
-    return text.size() > SURE_DIGITS && are_digits(text) &&
-           (text[0] == '0' || g_ascii_strtod(std::string(text).c_str(), nullptr) >= LARGEST);
-}
-
-// The format that a whole number needs to show all of its text; null when any will do.
-static OwnedFormat digits_format(std::string_view text)
-{
-    constexpr size_t SHORTEST_TELEPHONE = 8; // "+3" is a difference
-    if (text.starts_with('+') && text.size() > SHORTEST_TELEPHONE && are_digits(text.substr(1)))
-        return OwnedFormat(style_format_new_XL(TELEPHONE, false));
-    if (text.starts_with('0') && text.size() > 1 && are_digits(text))
-        return OwnedFormat(style_format_new_XL(std::string(text.size(), '0').c_str(), false));
-    if (text.size() > SURE_DIGITS && are_digits(text)) // without a format it is rounded to these
-        return OwnedFormat(style_format_new_XL("0", false));
-    return nullptr;
-}
 
 namespace
 {
@@ -64,7 +28,7 @@ private:
 void DigitColumns::add(int col, int row, std::string_view text, StyleFormat *format)
 {
     size_t &last = open[size_t(col)];
-    if (format && stf_is_digits_format(format)) {
+    if (format && is_digits_format(format)) {
         if (last && runs[last - 1].second.get() == format) {
             runs[last - 1].first.end.row = row;
             return;
@@ -135,7 +99,7 @@ bool stf_is_timestamp_format(const StyleFormat *format)
 
 static Value *field_value(const std::string &text, StyleFormat *format, const QdlDateConventions *date_conv)
 {
-    if (exceeds_numbers(text) || exceeds_times(text) || is_ratio(text) || is_code(text))
+    if (exceeds_times(text) || is_ratio(text) || is_code(text))
         return value_new_string(text.c_str());
     if (!format || style_format_is_general(format))
         if (Value *time = timestamp_value(text, date_conv))
@@ -150,9 +114,6 @@ static Value *field_value(const std::string &text, StyleFormat *format, const Qd
             return value_new_string(text.c_str());
         }
     }
-    if (value_type_is_number(value->type) && (!format || style_format_is_general(format)))
-        if (const OwnedFormat digits = digits_format(text))
-            value_set_fmt(value, digits.get());
     return value;
 }
 

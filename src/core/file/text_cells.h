@@ -1,8 +1,7 @@
 // What the fields of a delimited text become in cells.
 //
 // They are read as if they were typed, with three differences. Only '=' begins a formula. "2004-12-24T18:30:00Z" is a time,
-// and shown so. And nobody sees what is read, so all digits stay: "12345678901234567" is a text, since no number holds it, and
-// "01067" a number whose format shows the zero. "2:1" is a text as well, since a time has "2:01", and so is the code "1E5".
+// and shown so. And nobody sees what is read: "2:1" is a text, since a time has "2:01", and so is the code "1E5".
 
 #pragma once
 
@@ -16,6 +15,4 @@ bool stf_parse_sheet(StfParseOptions *po, std::string_view data, Sheet *sheet, i
 // when the options can't work or a text is too long for a cell.
 CellRegion *stf_parse_region(StfParseOptions *po, std::string_view data, const Sheet *sheet, const CellPos &corner);
 
-// Whether a format is one of those that show whole numbers with all that a text had: "00000", or "+0" for telephones.
-bool stf_is_digits_format(const StyleFormat *format);
 bool stf_is_timestamp_format(const StyleFormat *format); // shows "2004-12-24T18:30:00Z"

@@ -4,6 +4,7 @@
 #include "core/file/text_cells.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
+#include "core/format/typed_digits.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
@@ -183,7 +184,7 @@ static std::string digits_text(const Cell *cell)
 {
     StyleFormat *format = cell_get_format(cell);
     const double number = value_get_as_float(cell->value);
-    return format && stf_is_digits_format(format) && number >= 0 && number == std::floor(number)
+    return format && is_digits_format(format) && number >= 0 && number == std::floor(number)
                ? format_value(format, cell->value, nullptr, -1, nullptr)
                : "";
 }

@@ -3,6 +3,7 @@
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
+#include "core/format/typed_digits.h"
 #include "core/value/value.h"
 
 #include <algorithm>
@@ -24,7 +25,7 @@ constexpr Kinds only(QuantityKind kind)
     return 1u << unsigned(kind);
 }
 
-constexpr Kinds ANY = ~0u, NUMBERS = only(NUMBER), PERCENTAGES = only(PERCENTAGE), AMOUNTS = only(AMOUNT),
+constexpr Kinds ANY = ~0u, NUMBERS = only(NUMBER) | only(CODE), PERCENTAGES = only(PERCENTAGE), AMOUNTS = only(AMOUNT),
                 MOMENTS = only(MOMENT), DAYS = only(DAY) | MOMENTS, TIMES = only(TIME) | only(DURATION);
 
 struct Rule {
@@ -90,6 +91,13 @@ static bool is_share_beside_count(const Quantity &one, const Quantity &other)
     return one.kind == PERCENTAGE && other.kind == NUMBER && other.has_count;
 }
 
+// The next invoice after 00417 is 00418.
+static bool is_next_code(QuantityOperation operation, const Quantity &left, const Quantity &right)
+{
+    return (operation == ADD || operation == SUBTRACT) && left.kind == CODE && right.kind == NUMBER && right.written &&
+           right.most == 0;
+}
+
 // What is shown around a number, such as "kg". Of an amount, its currency, however that is written.
 static std::string unit_of(const Quantity &quantity)
 {
@@ -119,6 +127,8 @@ static bool has_no_unit(QuantityOperation operation, const Quantity &left, const
 
 static QuantityKind result_kind(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
+    if (is_next_code(operation, left, right))
+        return CODE;
     if (is_fraction_beside_decimals(left, right) || is_fraction_beside_decimals(right, left))
         return NUMBER;
     const bool stand_together = operation == ALIKE || operation == TOTAL;
@@ -134,7 +144,8 @@ static QuantityKind result_kind(QuantityOperation operation, const Quantity &lef
     const Rule *rule = rule_for(operation, left.kind, right.kind);
     if (!rule && either_order)
         rule = rule_for(operation, right.kind, left.kind);
-    return rule ? rule->result : left.kind == NUMBER ? right.kind : left.kind;
+    const QuantityKind kind = rule ? rule->result : NUMBERS & only(left.kind) ? right.kind : left.kind;
+    return kind == CODE ? NUMBER : kind;
 }
 
 // ---- From operands to their result
@@ -265,6 +276,10 @@ Quantity quantity_of(StyleFormat *format, const Value *value)
         read_time(quantity);
         return quantity;
     }
+    if (is_digits_format(format)) {
+        quantity.kind = CODE;
+        return quantity;
+    }
     // The family of "0.##%" is that of "0.00%".
     const OwnedFormat usual(format_with_all_decimals(format));
     const bool is_home_money = std::ranges::count(cell_formats(FMT_CURRENCY), usual->format) > 0;
@@ -393,6 +408,8 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
         if (quantity.is_result && quantity.format && is_whole_with_unit(quantity.format))
             return with_decimals(quantity.format, 0, USUAL);
         return quantity.format ? style_format_ref(quantity.format) : nullptr;
+    case CODE:
+        return style_format_ref(quantity.format);
     }
     g_return_val_if_reached(nullptr);
 }

@@ -16,6 +16,7 @@ enum class QuantityKind : uint8_t {
     TIME,
     DURATION,
     FRACTION, // "5 1/2"
+    CODE,     // digits that are looked at one by one, such as "01067"
     OTHER     // a format that says more than these, such as "0 kg"
 };
 

@@ -4,6 +4,7 @@
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
 #include "core/format/typed_date.h"
+#include "core/format/typed_digits.h"
 #include "core/format/typed_number.h"
 
 #include <cstring>
@@ -73,6 +74,8 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
     if (cur_fmt && cur_fmt->family == FMT_TEXT)
         return value_new_string(text);
     const std::string bare(without_spaces_around(text));
+    if (exceeds_numbers(bare))
+        return nullptr;
     if (bare.size() > LONGEST_NUMBER)
         return read_plain_number(bare);
     if (cur_fmt) {
@@ -86,6 +89,8 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
     if (bare.find_first_of("0123456789") == std::string::npos) // what follows reads some digit
         return nullptr;
     Value *value = read_number(bare, cur_fmt);
+    if (value && !value->fmt && (!cur_fmt || style_format_is_general(cur_fmt)))
+        value_set_fmt(value, digits_format(bare).get());
     return value ? value : read_date(bare.c_str(), date_conv);
 }
 

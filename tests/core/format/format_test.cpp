@@ -331,7 +331,11 @@ TEST(TypedText, IsRecognised)
         {"CHF -5", "[$CHF] #,##0.00", "-5 as [$CHF] #,##0.00"},
         {"5M", "0.0,,\"M\"", "nothing"},
         {"5 kgs", "0.00\" kg\"", "nothing"},
-        {"555-1234", "000-0000", "nothing"}, // not the number 5551234, nor a sum of its parts
+        {"01067", nullptr, "1067 as 00000"},
+        {"+4930123456", nullptr, "4930123456 as +0"},
+        {"4111111111111111", nullptr, "4.11111111111111e+15 as 0"},
+        {"61109010140000071219812874", nullptr, "nothing"}, // no number holds all of an account's
+        {"555-1234", "000-0000", "nothing"},                // not the number 5551234, nor a sum of its parts
     };
     for (const auto &c : cases)
         EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;

@@ -127,7 +127,8 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
                                                            {"A18", "26:30"},
                                                            {"A19", "5 1/2"},
                                                            {"A20", "0 1/3"},
-                                                           {"A21", "0 1/4"}};
+                                                           {"A21", "0 1/4"},
+                                                           {"A25", "00417"}};
     // What nobody can type, but choose.
     for (const auto &[row, format] :
          {std::pair(21, "[$EUR] #,##0.00"), {22, "_(\"$\"* #,##0.00_)"}, {23, "0\" kg\""}}) {
@@ -194,6 +195,8 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A2+A23", "$17.50"},
         {"A24/2", "2.5 kg"},
         {"A24+A24", "10 kg"},
+        {"A25+1", "00418"},
+        {"A25/2", "208.5"},
     };
     ParsePos pos;
     parse_pos_init(&pos, book.wb, nullptr, 0, 0);

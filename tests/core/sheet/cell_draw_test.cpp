@@ -105,7 +105,7 @@ TEST(CellDraw, WrappedTextsBreakWordsThatAreLongerThanALine)
     const struct {
         const char *text;
         int lines;
-    } cases[] = {{"pindakaas havermout", 2}, {"pindakaashavermoutontbijt", 2}, {"123456789012345678901234567890", 1}};
+    } cases[] = {{"pindakaas havermout", 2}, {"pindakaashavermoutontbijt", 2}, {"1.23456789012345e+29", 1}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.text);
         DrawnCell cell(c.text, HALIGN_LEFT, VALIGN_TOP, true);

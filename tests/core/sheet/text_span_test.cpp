@@ -46,7 +46,7 @@ TEST(TextSpan, FlowsOverEmptyNeighboursOnly)
         {"| x | long", HALIGN_CENTER, "C-D"},
         {"| x | long | x", HALIGN_CENTER, "C-C"},
         {"| | long", HALIGN_JUSTIFY, "C-C"},
-        {"| | 123456789012345678", HALIGN_LEFT, "C-C"},
+        {"| | 1.23456789012345E+17", HALIGN_LEFT, "C-C"},
     };
     for (const auto &c : cases) {
         std::string row = c.row;

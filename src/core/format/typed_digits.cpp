@@ -1,0 +1,39 @@
+#include "core/format/typed_digits.h"
+
+#include <algorithm>
+
+static constexpr char TELEPHONE[] = "+0";
+static constexpr size_t SURE_DIGITS = 15;       // that every number keeps
+static constexpr size_t SHORTEST_TELEPHONE = 8; // "+3" is a difference
+
+bool are_digits(std::string_view text)
+{
+    return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
+}
+
+bool exceeds_numbers(std::string_view text)
+{
+    constexpr double LARGEST = 9007199254740992; // below it there is a number for every whole one
+    if (text.starts_with('-') || text.starts_with('+'))
+        text.remove_prefix(1);
+    return text.size() > SURE_DIGITS && are_digits(text) &&
+           (text[0] == '0' || text.size() > SURE_DIGITS + 1 ||
+            g_ascii_strtod(std::string(text).c_str(), nullptr) >= LARGEST);
+}
+
+OwnedFormat digits_format(std::string_view text)
+{
+    if (text.starts_with('+') && text.size() > SHORTEST_TELEPHONE && are_digits(text.substr(1)))
+        return OwnedFormat(style_format_new_XL(TELEPHONE, false));
+    if (text.starts_with('0') && text.size() > 1 && are_digits(text))
+        return OwnedFormat(style_format_new_XL(std::string(text.size(), '0').c_str(), false));
+    if (text.size() > SURE_DIGITS && are_digits(text)) // without a format it is rounded to these
+        return OwnedFormat(style_format_new_XL("0", false));
+    return nullptr;
+}
+
+bool is_digits_format(const StyleFormat *format)
+{
+    return format->format == TELEPHONE ||
+           (format->format.size() > 1 && format->format.find_first_not_of('0') == std::string::npos);
+}

@@ -1,0 +1,16 @@
+// Digits that people look at one by one: of accounts, postcodes and telephones. All of them stay, typed or read.
+
+#pragma once
+
+#include "core/format/format.h"
+
+#include <string_view>
+
+bool are_digits(std::string_view text); // and nothing else; false for an empty one
+
+// "12345678901234567" is a text, since no number holds it.
+bool exceeds_numbers(std::string_view text);
+
+// The format that a whole number needs to show all of its text: "00000" for "01067", "+0" for "+4930123456". Null when any will do.
+OwnedFormat digits_format(std::string_view text);
+bool is_digits_format(const StyleFormat *format); // "00000" or "+0"
