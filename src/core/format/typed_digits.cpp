@@ -37,3 +37,27 @@ bool is_digits_format(const StyleFormat *format)
     return format->format == TELEPHONE ||
            (format->format.size() > 1 && format->format.find_first_not_of('0') == std::string::npos);
 }
+
+bool is_telephone(std::string_view text)
+{
+    if (!text.starts_with('+'))
+        return false;
+    text.remove_prefix(1);
+    size_t digits = 0;
+    double country = 0, others = 0;
+    bool has_gap = false, has_slash = false; // no formula has two numbers without a sign between them
+    while (!text.empty()) {
+        const size_t length = std::min(text.find_first_not_of("0123456789"), text.size());
+        if (length == 0 || (digits += length) > SURE_DIGITS)
+            return false;
+        const double group = g_ascii_strtod(std::string(text.substr(0, length)).c_str(), nullptr);
+        (digits == length ? country : others) += group;
+        text.remove_prefix(length);
+        const std::string_view between = text.substr(0, text.find_first_not_of(" -/()"));
+        has_gap |= !between.empty() && between.find_first_of("-/") == std::string_view::npos;
+        has_slash |= between.find('/') != std::string_view::npos;
+        text.remove_prefix(between.size());
+    }
+    constexpr double LARGEST_COUNTRY = 999;
+    return digits >= SHORTEST_TELEPHONE && country <= LARGEST_COUNTRY && (has_gap || (!has_slash && country < others));
+}

@@ -14,3 +14,6 @@ bool exceeds_numbers(std::string_view text);
 // The format that a whole number needs to show all of its text: "00000" for "01067", "+0" for "+4930123456". Null when any will do.
 OwnedFormat digits_format(std::string_view text);
 bool is_digits_format(const StyleFormat *format); // "00000" or "+0"
+
+// "+49 30 1234567", "+49 (0)30/1234567" and "+1-555-123-4567", but not the difference "+500-120-80".
+bool is_telephone(std::string_view text);

@@ -1,6 +1,7 @@
 #include "core/formula/typed_text.h"
 
 #include "core/format/recognise.h"
+#include "core/format/typed_digits.h"
 #include "core/formula/parser.h"
 
 #include <cstdlib>
@@ -11,7 +12,7 @@ const char *qdl_expr_char_start_p(const char *text)
         return text + 1;
     if (*text != '+' && *text != '-')
         return nullptr;
-    if (text[1] == text[0])
+    if (text[1] == text[0] || is_telephone(text))
         return nullptr;
     char *end;
     strtod(text, &end);

@@ -82,8 +82,19 @@ TEST(TypedText, BeginsAFormulaInSeveralWays)
     struct {
         const char *text, *formula; // null: none
     } const cases[] = {
-        {"=A1", "A1"},   {"@A1", "A1"},    {"+A1", "A1"},    {"-A1", "-A1"}, {"-5", nullptr},
-        {"+5", nullptr}, {"-5+3", "-5+3"}, {"--5", nullptr}, {"+", ""},      {"word", nullptr},
+        {"=A1", "A1"},
+        {"@A1", "A1"},
+        {"+A1", "A1"},
+        {"-A1", "-A1"},
+        {"-5", nullptr},
+        {"+5", nullptr},
+        {"-5+3", "-5+3"},
+        {"--5", nullptr},
+        {"+", ""},
+        {"word", nullptr},
+        {"+49 (0)30/1234567", nullptr},
+        {"+1-555-123-4567", nullptr},
+        {"+500-120-80", "500-120-80"},
     };
     for (const auto &c : cases)
         EXPECT_STREQ(qdl_expr_char_start_p(c.text), c.formula) << c.text;
