@@ -50,10 +50,13 @@ static bool is_decimal(std::string_view field)
     const size_t comma = field.find(',');
     if (comma == std::string_view::npos || last == std::string_view::npos || first > comma || last < comma ||
         first > LONGEST_UNIT || field.size() - last - 1 > LONGEST_UNIT || field.find(',', comma + 1) != field.npos ||
-        field.find("  ") != field.npos)
+        field.find("  ") != field.npos || field.find('"') != field.npos)
+        return false;
+    // "Tea 1,80" is two things, and so is "B2,7".
+    if (std::ranges::any_of(field.substr(0, first), [](char c) { return g_ascii_islower(c); }))
         return false;
     if ((first > 0 && g_ascii_isalpha(field[first - 1])) ||
-        (last + 1 < field.size() && g_ascii_isalpha(field[last + 1]))) // "B2,7" is two things
+        (last + 1 < field.size() && g_ascii_isalpha(field[last + 1])))
         return false;
     const auto are_digits = [](std::string_view text) {
         return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
@@ -62,6 +65,58 @@ static bool is_decimal(std::string_view field)
     while (whole.size() > 4 && strchr(". '", whole[whole.size() - 4]) && are_digits(whole.substr(whole.size() - 3)))
         whole.remove_suffix(4);
     return are_digits(whole) && are_digits(field.substr(comma + 1, last - comma));
+}
+
+// How many commas group the digits of a number such as "-$1,234,567.80"; 0 when it is none.
+static int grouping_commas(std::string_view word)
+{
+    constexpr size_t GROUP = 3;
+    const size_t first = std::min(word.find_first_of("0123456789"), word.size());
+    if (std::ranges::any_of(word.substr(0, first), [](char c) { return g_ascii_isalpha(c); }))
+        return 0;
+    word.remove_prefix(first);
+    const auto count_digits = [&] { return std::min(word.find_first_not_of("0123456789"), word.size()); };
+    if (count_digits() > GROUP)
+        return 0;
+    int commas = 0;
+    for (word.remove_prefix(count_digits()); word.starts_with(','); ++commas) {
+        word.remove_prefix(1);
+        if (count_digits() != GROUP)
+            return 0;
+        word.remove_prefix(GROUP);
+    }
+    if (word.starts_with('.')) {
+        word.remove_prefix(1);
+        word.remove_prefix(count_digits());
+    }
+    return word.find_first_of(",.0123456789") == word.npos ? commas : 0;
+}
+
+namespace
+{
+// Within numbers, where they separate nothing.
+struct NumberCounts {
+    int commas = 0;
+    int commas_beside_words = 0; // the groups of "Rent 1,200.00", where "1,200" alone may be two numbers
+    int blanks = 0;              // "1 234,50 €"
+};
+} // namespace
+
+// In a field, where blanks may part them from others and from words: "Tea  0,45  5,40", "Birne 2,50".
+static NumberCounts count_in_numbers(std::string_view field)
+{
+    if (is_decimal(field))
+        return {.commas = 1, .blanks = int(std::ranges::count(field, ' '))};
+    NumberCounts found;
+    const bool has_words = field.find(' ') != field.npos;
+    while (!field.empty()) {
+        const std::string_view word = field.substr(0, field.find(' '));
+        const int groups = grouping_commas(word);
+        found.commas += is_decimal(word) ? 1 : groups;
+        found.commas_beside_words += has_words ? groups : 0;
+        field.remove_prefix(std::min(word.size() + 1, field.size()));
+    }
+    return found;
 }
 
 namespace
@@ -84,20 +139,19 @@ static size_t quoted_end(std::string_view text, size_t start)
 }
 
 // Of one record, which is taken from the text. It ends at the end of a line, but not within quotes; nothing separates there.
-static SeparatorCounts count_separators(std::string_view &text, bool has_decimal_comma)
+static SeparatorCounts count_separators(std::string_view &text, bool has_commas_in_numbers)
 {
     SeparatorCounts found;
     std::array<int, 256> &counts = found.letters;
-    int decimal_commas = 0, spaced_commas = 0;
+    int commas_in_numbers = 0, commas_beside_words = 0, spaced_commas = 0;
     std::string field; // between separators that part numbers; a quoted text is a letter of it
     const auto end_field = [&] {
         field.erase(field.find_last_not_of(' ') + 1);
-        if (is_decimal(field)) {
-            ++decimal_commas;
-            const int before_unit = int(std::ranges::count(field, ' '));
-            counts[' '] -= before_unit;
-            found.blank_runs -= before_unit;
-        }
+        const NumberCounts numbers = count_in_numbers(field);
+        commas_in_numbers += numbers.commas;
+        commas_beside_words += numbers.commas_beside_words;
+        counts[' '] -= numbers.blanks;
+        found.blank_runs -= numbers.blanks;
         field.clear();
     };
     const auto is_digit_at = [&](size_t at) { return at < text.size() && g_ascii_isdigit(text[at]); };
@@ -112,7 +166,7 @@ static SeparatorCounts count_separators(std::string_view &text, bool has_decimal
         const bool may_open = c == '"' && (begins || text[i - 1] == ' ');
         if (const size_t end = may_open ? quoted_end(text, i) : text.npos;
             end != text.npos && (begins || ends_at(end + 1))) {
-            field += 'x';
+            field += '"';
             i = end;
             begins = false;
             continue;
@@ -133,15 +187,18 @@ static SeparatorCounts count_separators(std::string_view &text, bool has_decimal
             field += c;
     }
     end_field();
-    if (has_decimal_comma || counts[';'])
-        counts[','] -= decimal_commas;
-    if (counts[';'] || counts['|']) // "Lee, Ann;1980"
+    const bool has_other_separator = counts[';'] || counts['|'];
+    if (has_other_separator || (has_commas_in_numbers && format_get_arg_sep() != ','))
+        counts[','] -= commas_in_numbers;
+    else if (has_commas_in_numbers)
+        counts[','] -= commas_beside_words;
+    if (has_other_separator) // "Lee, Ann;1980"
         counts[','] -= spaced_commas;
     text.remove_prefix(std::min(i + (text.substr(i).starts_with("\r\n") ? 2 : 1), text.size()));
     return found;
 }
 
-// Whether the first record names several columns, as in "Year,Visitors": then no comma below it is a decimal one.
+// Whether the first record names several columns, as in "Year,Visitors": then no comma below it is one of a number.
 static bool has_heading_with_commas(std::string_view text)
 {
     const std::string_view line = text.substr(0, text.find_first_of("\r\n"));
@@ -179,10 +236,10 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     const auto skip_empty_lines = [&] { data.remove_prefix(std::min(data.find_first_not_of("\r\n"), data.size())); };
     skip_empty_lines();
     const std::string_view all = data;
-    const bool has_decimal_comma = format_get_arg_sep() != ',' && !has_heading_with_commas(data);
+    const bool has_commas_in_numbers = !has_heading_with_commas(data);
     for (int record = 1; !data.empty() && record < SHEET_MAX_ROWS; ++record) {
         const bool is_indented = data.starts_with(' ');
-        const SeparatorCounts found = count_separators(data, has_decimal_comma);
+        const SeparatorCounts found = count_separators(data, has_commas_in_numbers);
         for (Candidate &candidate : candidates) {
             const int count = !candidate.is_run                ? found.letters[guchar(candidate.separator[0])]
                               : candidate.separator.size() > 1 ? found.wide_blanks

@@ -120,6 +120,10 @@ TEST(TextParse, DividesWhatBlanksLineUp)
          "Nut          18  11.00\n"
          "Bean         19  12.25\n",
          {{"Name", "Amount", "Price"}, {"Apple", "10", "1.00"}, {"", "12", "3.50"}, {"Fig", "13", "4.75"}}},
+        // Commas that group digits divide nothing.
+        {"Item        Amount\nRent    $1,200.00\nSalary  12,345,678\n",
+         {{"Item", "Amount"}, {"Rent", "$1,200.00"}, {"Salary", "12,345,678"}}},
+        {"Rent 1,200.00\nFood 1,350.50\n", {{"Rent", "1,200.00"}, {"Food", "1,350.50"}}},
         {"a  \"b c\"\n\"d e f\" g h", {{"a", "", "b c"}, {"d e f", "g", "h"}}}, // as it is exported
         {"\"To do\" \"by Ann\"\n\"Pay the rent\" Ben", {{"To do", "by Ann"}, {"Pay the rent", "Ben"}}}};
     for (const auto &[text, rows] : cases)
@@ -144,6 +148,14 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
                                                            {"Year,Visitors\n2025,15\n2026,17\n2027,9\n", ","}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
+    // Nor does a decimal one where blanks part the columns.
+    const std::pair<const char *, const char *> tables[] = {
+        {"Artikel    Preis      Summe\nTee         0,45   1.234,50\nTrauben     2,60      -1,80\n",
+         "Artikel|Preis|Summe\nTee|0,45|1.234,50\nTrauben|2,60|-1,80\n"},
+        {"Kaffee 2,50\nTee 1,80\n", "Kaffee|2,50\nTee|1,80\n"},
+        {"Milch 1,5 l\nBrot\nKäse\nEier, zehn\n", "Milch 1,5 l\nBrot\nKäse\nEier, zehn\n"}};
+    for (const auto &[data, rows] : tables)
+        EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(data)).get(), data), rows);
 }
 
 TEST(TextParse, ReadsWhatWasWrittenInAnotherLocale)
