@@ -37,9 +37,10 @@ void dialog_shuffle(WorkbookControlGUI *wbcg)
     const Range *selected = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr);
     if (!selected)
         return;
-    // What belongs together stays together, below its headings.
+    // What belongs together stays together, between its headings and its totals.
     Range rows = tool_filled_part({{dialog->sheet, *selected}}).front().range;
     dialog->set_active(range_height(&rows) == 1 ? "shuffle_cols" : "shuffle_rows", true);
     rows.start.row += range_heading_lines(dialog->sheet, rows, true);
+    rows.end.row = last_row_above_totals(dialog->sheet, rows, rows.start.row);
     qdl_expr_entry_load_from_range(dialog->input_entry, dialog->sheet, &rows);
 }

@@ -4,6 +4,7 @@
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
 #include "core/command/question.h"
+#include "core/formula/range_text.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/sheet/autofit.h"
@@ -81,6 +82,8 @@ static bool tears_rows(const SortData &data)
 Outcome cmd_sort(WorkbookControl *wbc, SortData data)
 {
     g_return_val_if_fail(IS_SHEET(data.sheet), Outcome::REFUSED);
+    if (data.top) // among the rows a total would read others than before
+        data.range.end.row = last_row_above_totals(data.sheet, data.range, data.range.start.row);
     const std::string descriptor = text_printf(_("Sorting %s"), range_name(&data.range));
     if (sheet_range_contains_region(data.sheet, &data.range, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;

@@ -353,6 +353,39 @@ bool cell_reads_all_of(const Cell *cell, const Range &range)
     return cell_reads(cell, [&](const Range &read) { return range_contained(&range, &read); });
 }
 
+int last_row_above_totals(const Sheet *sheet, const Range &rows, int first_end)
+{
+    const int first = rows.start.row;
+    int last = rows.end.row;
+    for (int row = last; row > first_end; --row) {
+        bool is_entry = false, is_worked_out = false, sums_up = false;
+        const Range above = {{rows.start.col, first}, {rows.end.col, row - 1}};
+        const auto reads_above = [&](const Range &read) {
+            return range_overlap(&read, &above) && read.end.row < row; // "=SUM(C2:C9)" in D9 stands beside an entry
+        };
+        const auto reads_column = [&](const Range &read) {
+            return reads_above(read) && read.start.row <= first && read.end.row > first;
+        };
+        sheet_look_at_cells(sheet, {{rows.start.col, row}, {rows.end.col, row}}, [&](const Cell *cell) {
+            const int col = cell->pos.col;
+            const auto has_same_formula = [&](const Cell *upper) {
+                return cell_has_expr(upper) && qdl_expr_equal(upper->base.expression, cell->base.expression);
+            };
+            if (cell_reads(cell, reads_above) &&
+                !sheet_has_cell(sheet, {{col, first}, {col, row - 1}}, has_same_formula)) {
+                is_worked_out = true;
+                sums_up |= cell_reads(cell, reads_column);
+            } else
+                is_entry |= cell_has_expr(cell) || (!cell_is_empty(cell) && cell->value->type != VALUE_STRING);
+        });
+        if (is_entry && !is_worked_out)
+            break;
+        if (sums_up)
+            last = row - 1;
+    }
+    return last;
+}
+
 Value *global_range_list_foreach(const std::vector<OwnedValue> &list, const EvalPos *ep, CellWalkFlags flags,
                                  const CellWalkHandler &handler)
 {

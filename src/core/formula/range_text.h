@@ -37,6 +37,10 @@ bool range_names_times(const Sheet *sheet, const Range &line);
 bool cell_reads(const Cell *cell, const std::function<bool(const Range &)> &is_meant);
 // Whether it reads all of one, as the total below a table does.
 bool cell_reads_all_of(const Cell *cell, const Range &range);
+// The last of a table's rows, given without its headings, that is no total. Totals are the last rows, from the first one that sums
+// up a column on, as long as each of them holds a formula of its own over the rows above it, or nothing but texts. A formula that
+// stands above already was copied down, as those of a list are. Rows up to `first_end` are no totals.
+int last_row_above_totals(const Sheet *sheet, const Range &rows, int first_end);
 bool global_range_contained(const Sheet *sheet, const Value *a, const Value *b); // a lies in b
 // To the used part, where it reaches the sheet's end. False: nothing there is used, and the range stays as it is.
 bool range_clip_to_finite(Range *r, const Sheet *sheet);

@@ -135,40 +135,10 @@ static bool is_occupied(const Cell *cell)
     return cell_has_expr(cell) || !cell_is_empty(cell);
 }
 
-// A table's totals are its last rows, from the first one that sums up a column on, as long as each of them holds a formula of its
-// own over the rows above it, or nothing but texts. A formula that stands above already was copied down, as those of a list are.
-// Rows up to `first_end` are no totals.
-static int last_row_above_totals(const Sheet *sheet, const Range &table, int first_end)
+static Range below_header(Range table)
 {
-    const int first = table.start.row + 1;
-    int last = table.end.row;
-    for (int row = last; row > first_end; --row) {
-        bool is_entry = false, is_worked_out = false, sums_up = false;
-        const Range above = {{table.start.col, first}, {table.end.col, row - 1}};
-        const auto reads_above = [&](const Range &read) {
-            return range_overlap(&read, &above) && read.end.row < row; // "=SUM(C2:C9)" in D9 stands beside an entry
-        };
-        const auto reads_column = [&](const Range &read) {
-            return reads_above(read) && read.start.row <= first && read.end.row > first;
-        };
-        sheet_look_at_cells(sheet, {{table.start.col, row}, {table.end.col, row}}, [&](const Cell *cell) {
-            const int col = cell->pos.col;
-            const auto has_same_formula = [&](const Cell *upper) {
-                return cell_has_expr(upper) && qdl_expr_equal(upper->base.expression, cell->base.expression);
-            };
-            if (cell_reads(cell, reads_above) &&
-                !sheet_has_cell(sheet, {{col, first}, {col, row - 1}}, has_same_formula)) {
-                is_worked_out = true;
-                sums_up |= cell_reads(cell, reads_column);
-            } else
-                is_entry |= cell_has_expr(cell) || (!cell_is_empty(cell) && cell->value->type != VALUE_STRING);
-        });
-        if (is_entry && !is_worked_out)
-            break;
-        if (sums_up)
-            last = row - 1;
-    }
-    return last;
+    ++table.start.row;
+    return table;
 }
 
 Range qdl_filter_table(const QdlFilter *filter, bool with_totals)
@@ -180,7 +150,7 @@ Range qdl_filter_table(const QdlFilter *filter, bool with_totals)
     };
     while (goes_on())
         ++block.end.row;
-    const int end = last_row_above_totals(filter->sheet, block, table.end.row);
+    const int end = last_row_above_totals(filter->sheet, below_header(block), table.end.row);
     table.end.row = std::min(end, filter->next_below - 1);
     if (with_totals && table.end.row == end)
         table.end.row = block.end.row;
@@ -537,7 +507,7 @@ void sheet_filter_guess_region(const Sheet *sheet, Range *region)
         if (!sheet_is_cell_empty(sheet, col, bottom)) // else there is nothing down to the sheet's end
             region->end.row = std::max(region->end.row, bottom);
     }
-    region->end.row = last_row_above_totals(sheet, *region, row);
+    region->end.row = last_row_above_totals(sheet, below_header(*region), row);
 }
 
 // ---- Columns and rows that come and go

@@ -15,6 +15,7 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/sort.h"
 #include "core/style/hyperlink.h"
+#include "core/value/cell_name.h"
 #include "support/command_input.h"
 
 #include <gtest/gtest.h>
@@ -232,4 +233,27 @@ TEST_F(List, SortingSomeOfItsColumnsAsksFirst)
     command_ask = nullptr;
     EXPECT_EQ(cells("F1 F2 G1 G2 I1 I2"), "a b 2 1 a b"); // the table as a whole, and what stands alone
     EXPECT_EQ(cells("L2 L3"), "b a");                     // nothing is "Paid" as yet, but the table goes on
+}
+
+namespace
+{
+// Each row's cells, once a list of two columns was sorted by the first one.
+std::string sorted(const char *list)
+{
+    TestBook book(list);
+    const Range all = sheet_get_extent(book.sheet(), false);
+    (void)cmd_sort(book.wbc, {book.sheet(), all, {{0, false, false}}, true, false});
+    std::string cells;
+    for (int row = 0; row <= all.end.row; ++row)
+        for (int col = 0; col < 2; ++col)
+            cells += (row + col ? " " : "") + book.value(cell_coord_name(col, row));
+    return cells;
+}
+} // namespace
+
+TEST(Sorting, LeavesTheTotalsBelowAList)
+{
+    EXPECT_EQ(sorted("Zoe | 10\nAnna | 30\nBen | 20\nSum | =sum(B1:B3)\nTax | =B4*0.5"),
+              "Anna 30 Ben 20 Zoe 10 Sum 60 Tax 30");
+    EXPECT_EQ(sorted("Zoe | 10\nBen | 20\n\nSum | =sum(B1:B2)"), "Ben 20 Zoe 10   Sum 30");
 }
