@@ -79,6 +79,53 @@ static bool tears_rows(const SortData &data)
     return data.top && (goes_on(start.col - 1, -1) || goes_on(end.col + 1, 1));
 }
 
+// One of the rows, or columns, that change places; `across`: one cell of each of them.
+static Range strip(const SortData &data, bool across, int i)
+{
+    Range r = data.range;
+    int &first = data.top != across ? r.start.row : r.start.col, &last = data.top != across ? r.end.row : r.end.col;
+    first = last = first + i;
+    return r;
+}
+
+// A formula that reads others of the rows, or columns, that change places, and doesn't stand in all of them as a running total does:
+// where it goes, it reads others than now.
+static const Cell *reads_what_moves(const SortData &data)
+{
+    const Range &range = data.range;
+    const auto reads_others = [&](const Cell *cell) {
+        const Range own = data.top ? Range{{0, cell->pos.row}, {SHEET_MAX_COLS - 1, cell->pos.row}}
+                                   : Range{{cell->pos.col, 0}, {cell->pos.col, SHEET_MAX_ROWS - 1}};
+        return cell_reads(
+            cell, [&](const Range &read) { return range_overlap(&read, &range) && !range_contained(&read, &own); });
+    };
+    for (int i = 0; i < (data.top ? range_width(&range) : range_height(&range)); ++i) {
+        const Range line = strip(data, true, i);
+        const Cell *found = nullptr;
+        const QdlExpr *last = nullptr;
+        sheet_each_record(data.sheet, line, [&](const Cell *cell) {
+            if (found || !cell_has_expr(cell) || (last && qdl_expr_equal(last, cell->base.expression)))
+                return;
+            last = cell->base.expression;
+            if (reads_others(cell))
+                found = cell;
+        });
+        if (!found)
+            continue;
+        int lacking = 0; // of those that hold something
+        for (int k = 0; k < sort_data_length(&data); ++k) {
+            const Range moving = strip(data, false, k);
+            lacking += !sheet_is_region_empty(data.sheet, &moving);
+        }
+        sheet_each_record(data.sheet, line, [&](const Cell *cell) {
+            lacking -= cell_has_expr(cell) && qdl_expr_equal(cell->base.expression, last);
+        });
+        if (lacking)
+            return found;
+    }
+    return nullptr;
+}
+
 Outcome cmd_sort(WorkbookControl *wbc, SortData data)
 {
     g_return_val_if_fail(IS_SHEET(data.sheet), Outcome::REFUSED);
@@ -96,6 +143,12 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
     if (tears_rows(data) &&
         !command_may(wbc, text_printf(_("What stands beside %s stays where it is. Sort these cells alone?"),
                                       range_name(&data.range))))
+        return Outcome::REFUSED;
+    const Cell *reader = reads_what_moves(data);
+    if (reader &&
+        !command_may(wbc, text_printf(_("The formula in %s reads cells that change places, and will read others "
+                                        "afterwards. Sort all the same?"),
+                                      cell_name(reader))))
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdSort>();
     cmd->sheet = data.sheet;

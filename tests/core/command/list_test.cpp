@@ -257,3 +257,13 @@ TEST(Sorting, LeavesTheTotalsBelowAList)
               "Anna 30 Ben 20 Zoe 10 Sum 60 Tax 30");
     EXPECT_EQ(sorted("Zoe | 10\nBen | 20\n\nSum | =sum(B1:B2)"), "Ben 20 Zoe 10   Sum 30");
 }
+
+TEST(Sorting, AsksBeforeAFormulaReadsOtherRowsThanNow)
+{
+    command_ask = refuse;
+    EXPECT_EQ(sorted("Zoe | 10\nBen | 20\nHalf | =sum(B1:B2)\nAnna | 30"), "Zoe 10 Ben 20 Half 30 Anna 30");
+    EXPECT_EQ(sorted("3 | =A1\n1 | =B1+A2\n2 | =B2+A3"), "3 3 1 4 2 6"); // a balance, which begins with the first row
+    EXPECT_EQ(sorted("3 | =sum(A$1:A1)\n1 | =sum(A$1:A2)\n2 | =sum(A$1:A3)"), "1 1 2 3 3 6");
+    EXPECT_EQ(sorted("3 | =A1*2\n1 | 5"), "1 5 3 6");
+    command_ask = nullptr;
+}
