@@ -26,22 +26,25 @@ struct CmdReorganizeSheets : QdlCommand {
     std::vector<int> new_order;
     std::vector<int> deleted; // old places
     KeptSheets made, gone;
+    Sheet *shown = nullptr; // when it was deleted, or null
 
     size_t kept() const override { return gone.weight(); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
-    void delete_sheets();
+    void delete_sheets(WorkbookControl *wbc);
 };
 } // namespace
 
-void CmdReorganizeSheets::delete_sheets()
+void CmdReorganizeSheets::delete_sheets(WorkbookControl *wbc)
 {
     if (deleted.empty())
         return;
     if (gone.get().empty())
         for (const int index : deleted)
             gone.add(wb->sheets[size_t(index)]);
+    const auto found = std::ranges::find(gone.get(), wb_control_cur_sheet(wbc));
+    shown = found == gone.get().end() ? nullptr : *found;
     gone.take_away();
     workbook_recalc_all(wb);
 }
@@ -63,7 +66,7 @@ static void show_made(const KeptSheets &made, WorkbookControl *wbc)
 Outcome CmdReorganizeSheets::redo(WorkbookControl *wbc)
 {
     workbook_set_dirty(wb, true);
-    delete_sheets();
+    delete_sheets(wbc);
     workbook_sheet_rename(wb, changes);
     const bool is_first_run = !made.bring_back();
     const int present = int(wb->sheets.size());
@@ -83,7 +86,7 @@ Outcome CmdReorganizeSheets::redo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-Outcome CmdReorganizeSheets::undo(WorkbookControl *)
+Outcome CmdReorganizeSheets::undo(WorkbookControl *wbc)
 {
     workbook_set_dirty(wb, true);
     std::vector<int> old_order(new_order.size());
@@ -98,6 +101,8 @@ Outcome CmdReorganizeSheets::undo(WorkbookControl *)
     workbook_sheet_rename(wb, back);
     if (gone.bring_back())
         workbook_recalc_all(wb);
+    if (shown)
+        wb_view_sheet_focus(wb_control_view(wbc), shown);
     return Outcome::DONE;
 }
 

@@ -37,6 +37,7 @@ TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
         command_undo(book.wbc);
         EXPECT_EQ(names(), "ABCD");
         EXPECT_EQ(book.value("D!A1"), "21");
+        EXPECT_EQ(wb_control_cur_sheet(book.wbc), book.sheet("A")); // where it was deleted
         command_redo(book.wbc);
     }
 }
