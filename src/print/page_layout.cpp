@@ -1,6 +1,7 @@
 #include "print/page_layout.h"
 
 #include "core/format/format.h"
+#include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
@@ -361,28 +362,54 @@ static Range printed_range(const Sheet *sheet, const Range *range, const PrintIn
              std::max(range->start.row, std::min(range->end.row, used.end.row))}};
 }
 
-// Whether a cell has something to show in a part of its column or row. That is nothing where its text doesn't reach.
+// Where a text stands in its cell or merged region, which is so large: from its left edge, or from its top.
+static std::pair<double, double> place_of_text(Cell *cell, double whole, bool is_cols)
+{
+    const Sheet *sheet = cell->base.sheet;
+    const OwnedRendered rv(rendered_value_new(cell, cell_get_mstyle(cell), true, sheet->context.get()));
+    if (rv->wrap_text)
+        rendered_value_wrap(rv.get(), rv->room * PANGO_SCALE);
+    const double pixels = is_cols ? double(rv->layout_natural_width) / PANGO_SCALE + rv->indent_left + rv->indent_right
+                                  : double(rv->layout_natural_height) / PANGO_SCALE;
+    constexpr double on_paper = 1.1; // letters are a little wider there
+    const double size =
+        std::min(pixels * on_paper * 72 / (qdl_app_display_dpi_get(is_cols) * sheet->last_zoom_factor_used), whole);
+    const int align = is_cols ? rv->effective_halign : rv->effective_valign;
+    if (is_cols ? align == HALIGN_FILL || align == HALIGN_JUSTIFY : align == VALIGN_JUSTIFY)
+        return {0, whole};
+    if (align == (is_cols ? int(HALIGN_LEFT) : int(VALIGN_TOP)))
+        return {0, size};
+    if (align == (is_cols ? int(HALIGN_RIGHT) : int(VALIGN_BOTTOM)))
+        return {whole - size, whole};
+    return {(whole - size) / 2, (whole + size) / 2};
+}
+
+// Whether a cell has something to show in a part of its column or row.
 static bool reaches(Cell *cell, const PrintPart &part, bool is_cols)
 {
     if (part.size == 0 || sheet_merge_is_corner(cell->base.sheet, &cell->pos))
         return true;
     if (cell_is_empty(cell))
         return part.from == 0;
-    const QdlStyle *style = cell_get_mstyle(cell);
-    const OwnedRendered rv(rendered_value_new(cell, style, true, cell->base.sheet->context.get()));
-    if (rv->wrap_text)
-        rendered_value_wrap(rv.get(), rv->room * PANGO_SCALE);
-    const ColRowInfo *info = is_cols ? cell_col_info(cell) : cell_row_info(cell);
-    constexpr double on_paper = 1.1; // letters are a little wider there
-    const double pixels = is_cols ? double(rv->layout_natural_width) / PANGO_SCALE + rv->indent_left + rv->indent_right
-                                  : double(rv->layout_natural_height) / PANGO_SCALE;
-    const double whole = info->size_pts, text = std::min(pixels * on_paper * whole / info->size_pixels, whole);
-    const int align = is_cols ? rv->effective_halign : rv->effective_valign;
-    const double from = align == (is_cols ? int(HALIGN_LEFT) : int(VALIGN_TOP))       ? 0
-                        : align == (is_cols ? int(HALIGN_RIGHT) : int(VALIGN_BOTTOM)) ? whole - text
-                                                                                      : (whole - text) / 2;
-    const bool fills = is_cols ? align == HALIGN_FILL || align == HALIGN_JUSTIFY : align == VALIGN_JUSTIFY;
-    return fills || (from < part.from + part.size && part.from < from + text);
+    const auto [from, to] =
+        place_of_text(cell, (is_cols ? cell_col_info(cell) : cell_row_info(cell))->size_pts, is_cols);
+    return from < part.from + part.size && part.from < to;
+}
+
+// The columns, or the rows, of a merged region where its text stands.
+static std::pair<int, int> text_in_region(Cell *cell, const Range &region, bool is_cols)
+{
+    const auto distance = [&](int from, int to) {
+        return (is_cols ? sheet_col_get_distance_pts : sheet_row_get_distance_pts)(cell->base.sheet, from, to);
+    };
+    int first = is_cols ? region.start.col : region.start.row, last = is_cols ? region.end.col : region.end.row;
+    double before = 0, rest = distance(first, last + 1);
+    const auto [from, to] = place_of_text(cell, rest, is_cols);
+    while (first < last && (before += distance(first, first + 1)) <= from)
+        ++first;
+    while (last > first && (rest -= distance(last, last + 1)) >= to)
+        --last;
+    return {first, last};
 }
 
 // Which pages show a cell, a text from beside them or an object, one row of pages after the other.
@@ -413,6 +440,12 @@ static std::vector<bool> filled_pages(const Sheet *sheet, const Range &used, con
     for (const auto &[row, left, right] : overflows)
         if (const int r = row_group[row]; r >= 0)
             col_group.each(left, right, [&, r](int c) { fill(c, r); });
+    for (const Range &region : sheet_merge_get_all(sheet))
+        if (Cell *cell = sheet_cell_get(sheet, region.start.col, region.start.row); cell && !cell_is_empty(cell)) {
+            const auto cols = text_in_region(cell, region, true), rows = text_in_region(cell, region, false);
+            row_group.each(rows.first, rows.second,
+                           [&](int r) { col_group.each(cols.first, cols.second, [&](int c) { fill(c, r); }); });
+        }
     for (const SheetObject *so : sheet->sheet_objects) {
         const Range &place = *sheet_object_get_range(so);
         row_group.each(place.start.row, place.end.row,

@@ -4,8 +4,10 @@
 #include "base/text.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/text_span.h"
+#include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "print/page_layout.h"
 #include "support/area.h"
@@ -89,6 +91,19 @@ TEST(PageLayout, NothingIsLostOfWideColumnsAndHighRows)
     EXPECT_EQ(parts(), "A1:B1 0+0 600+100, ");
     sheet_row_set_size_pts(sheet, 0, 1e30, true);
     EXPECT_LE(print_lay_out_sheet(sheet, nullptr, {}, 501, 301).size(), 100u);
+}
+
+// A title is merged over more columns than a page has, and its words stand at the end.
+TEST(PageLayout, ShowsTheWholeTextOfMergedCells)
+{
+    TestBook book("title\n1");
+    const Range wide = area("A1:D1");
+    ASSERT_EQ(sheet_merge_add(book.sheet(), &wide, false, nullptr), Outcome::DONE);
+    EXPECT_EQ(pages(book.sheet(), {}, nullptr, 100), "A1:B2");
+    QdlStyle *right = mstyle_new();
+    mstyle_set_align_h(right, HALIGN_RIGHT);
+    sheet_style_apply_range(book.sheet(), &wide, right);
+    EXPECT_EQ(pages(book.sheet(), {}, nullptr, 100), "A1:B2 C1:D2");
 }
 
 // Helper cells in a hidden column reach further down than the table beside them.
