@@ -74,7 +74,7 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
     if (cur_fmt && cur_fmt->family == FMT_TEXT)
         return value_new_string(text);
     const std::string bare(without_spaces_around(text));
-    if (exceeds_numbers(bare))
+    if (exceeds_numbers(bare) || is_telephone(bare))
         return nullptr;
     if (bare.size() > LONGEST_NUMBER)
         return read_plain_number(bare);

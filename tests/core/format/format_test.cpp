@@ -409,6 +409,13 @@ TEST(TypedText, IsReadAndShownAsInGermany)
     EXPECT_EQ(format_get_col_sep(), '\\');
 }
 
+TEST(TypedText, TellsTelephonesFromThousands)
+{
+    const SessionIn session("fr_FR");
+    EXPECT_EQ(typed("+48 123 456 789"), "nothing");
+    EXPECT_EQ(typed("48 123 456").substr(0, 8), "48123456");
+}
+
 // The spaces between thousands aren't on the keyboard, and one before a unit parts no thousands.
 TEST(NumberFormat, IsTypedWithSpacesBetweenThousands)
 {
