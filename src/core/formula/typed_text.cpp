@@ -14,6 +14,8 @@ const char *qdl_expr_char_start_p(const char *text)
         return nullptr;
     if (text[1] == text[0] || is_telephone(text))
         return nullptr;
+    if (text[1] == '$' && g_ascii_isdigit(text[2])) // dollars, where people have other money
+        return nullptr;
     char *end;
     strtod(text, &end);
     if (end != text && !*end)

@@ -95,6 +95,8 @@ TEST(TypedText, BeginsAFormulaInSeveralWays)
         {"+49 (0)30/1234567", nullptr},
         {"+1-555-123-4567", nullptr},
         {"+500-120-80", "500-120-80"},
+        {"-$5.50", nullptr},
+        {"-$A5", "-$A5"},
     };
     for (const auto &c : cases)
         EXPECT_STREQ(qdl_expr_char_start_p(c.text), c.formula) << c.text;
