@@ -315,6 +315,22 @@ static void add_lines_of(Sheet *sheet, const Range &r, bool down, int headings, 
     }
 }
 
+// How many columns stand on the left of a table's figures, and which of them names its rows: "Nr | Name | Jan | Feb | Mar".
+static std::pair<int, int> columns_beside_rows(Sheet *sheet, const Range &table)
+{
+    std::vector<Line> columns;
+    add_lines_of(sheet, table, true, range_heading_lines(sheet, table, true), columns);
+    std::optional<int> names;
+    for (size_t i = 0; i + 1 < columns.size(); ++i) {
+        const Use use = use_of(columns[i].kind, columns[i + 1].kind);
+        if (use == Use::VALUES)
+            return {columns[i].cells.start.col - table.start.col, names.value_or(0)};
+        if (use == Use::NAMES_POINTS && !names)
+            names = columns[i].cells.start.col - table.start.col;
+    }
+    return {0, 0};
+}
+
 static std::vector<Line> lines_of(Sheet *sheet, const std::vector<Range> &ranges)
 {
     std::vector<Line> lines;
@@ -334,7 +350,13 @@ static std::vector<Line> lines_of(Sheet *sheet, const std::vector<Range> &ranges
             return goes_down(other) == down && (down ? other.start.row == r.start.row : other.start.col == r.start.col);
         });
         const bool has_room = down ? r.start.row < r.end.row : r.start.col < r.end.col;
-        add_lines_of(sheet, used, down, has_room ? ranges_heading_lines(sheet, table, down, false) : 0, lines);
+        int headings = has_room ? ranges_heading_lines(sheet, table, down, false) : 0;
+        if (!down && ranges.size() == 1)
+            if (const auto [beside, names] = columns_beside_rows(sheet, used); beside > headings) {
+                used.start.col += names;
+                headings = beside - names;
+            }
+        add_lines_of(sheet, used, down, headings, lines);
     }
     return lines;
 }

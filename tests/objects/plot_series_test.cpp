@@ -140,6 +140,19 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          line,
          9,
          "A3 B1:D1 B3:D3 -"},
+        {"Nr | Name | Team | Jan | Feb | Mar | Apr\n"
+         "1  | Ann  | IT   | 5   | 7   | 4   | 8\n"
+         "2  | Bob  | IT   | 4   | 3   | 9   | 6\n"
+         "3  | Cem  | PR   | 1   | 7   | 4   | 2",
+         {{{0, 0}, {6, 3}}},
+         line,
+         9,
+         "B2 D1:G1 D2:G2 -; B3 - D3:G3 -; B4 - D4:G4 -"},
+        {"Month | In | Out | Left | Share\n1 | 50 | 20 | 30 | 60%\n2 | 40 | 30 | 10 | 25%\n3 | 60 | 15 | 45 | 75%",
+         {{{0, 0}, {4, 3}}},
+         line,
+         9,
+         "A2 B1:E1 B2:E2 -; A3 - B3:E3 -; A4 - B4:E4 -"},
         {" | Jan | Feb | Mar | Apr\nSold | 5 | 7 | - | -\nLeft | 4 | 3 | - | -",
          {{{0, 0}, {4, 2}}},
          line,
