@@ -181,14 +181,23 @@ static void render_series(OvgView *view, const XYSeries *series, const Points &p
     };
     StyledPoints styles(renderer, series);
     if (ovg_style_is_line_visible(series->style.get())) {
+        // Where no marker shows it, a value alone between missing ones is a dash as wide as one.
+        const double dash = ovg_style_is_marker_visible(series->style.get()) ? 0 : ovg_renderer_pt2r_x(renderer, 5);
         OvgPath line;
         line.points.reserve(points.size());
         bool joined = false;
+        const auto end_part = [&] {
+            if (std::exchange(joined, false) && dash > 0 && line.points.back().is_start) {
+                line.points.back().x -= dash / 2;
+                line.line_to(line.points.back().x + dash, line.points.back().y);
+            }
+        };
         for (size_t i = 0; i < points.size(); ++i)
             if (const auto at = place(i))
                 line.points.push_back({at->x, at->y, !std::exchange(joined, true)});
             else
-                joined = false;
+                end_part();
+        end_part();
         ovg_renderer_draw_path(renderer, line);
     }
     ovg_renderer_clip_pop(renderer);

@@ -219,6 +219,14 @@ TEST(XYPlot, LeavesGapsWhereValuesAreMissing)
     EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 2u);
 }
 
+TEST(XYPlot, LinesWithoutMarkersShowValuesThatStandAlone)
+{
+    PlotChart c;
+    const double gap = std::nan("");
+    c.add_type("XY", "Lines", {{1, gap, 3, 4, gap, 5}});
+    EXPECT_THAT(c.draw(400, 300), testing::ContainsRegex("\npath \\S+ \\S+ \\| \\S+ \\S+ \\| \\S+ \\S+\n"));
+}
+
 TEST(XYPlot, EachSeriesHasItsOwnPlaces)
 {
     PlotChart c;
