@@ -151,25 +151,11 @@ OvgGraph *ovg_guru_get_graph(GtkWidget *guru)
     return static_cast<GuruState *>(g_object_get_data(G_OBJECT(guru), "state"))->graph.get();
 }
 
-static void free_text(xmlChar *text)
-{
-    xmlFree(text);
-}
-
 void ovg_guru_guard(GtkWidget *guru)
 {
     auto *state = static_cast<GuruState *>(g_object_get_data(G_OBJECT(guru), "state"));
-    const auto text = [state] {
-        const Owned<xmlDoc, xmlFreeDoc> doc(xmlNewDoc(nullptr));
-        xmlDocSetRootElement(doc.get(), ovg_object_write_xml(state->graph.get(), doc.get()));
-        xmlChar *written;
-        int length;
-        xmlDocDumpMemory(doc.get(), &written, &length);
-        const Owned<xmlChar, free_text> owned(written);
-        return std::string(reinterpret_cast<const char *>(written), size_t(length));
-    };
-    dialog_guard(GTK_WINDOW(guru), [state, text, before = text()] {
+    dialog_guard(GTK_WINDOW(guru), [state, before = ovg_object_as_text(state->graph.get())] {
         return (state->tree && !ovg_data_allocator_finish(state->dalloc, state->tree->editor_place)) ||
-               text() != before;
+               ovg_object_as_text(state->graph.get()) != before;
     });
 }

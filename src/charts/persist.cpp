@@ -241,6 +241,22 @@ void ovg_object_write_xml_sax(const OvgObject *obj, GsfXMLOut *output)
     write_object(out, obj);
 }
 
+static void free_text(xmlChar *text)
+{
+    xmlFree(text);
+}
+
+std::string ovg_object_as_text(const OvgObject *obj)
+{
+    const Owned<xmlDoc, xmlFreeDoc> doc(xmlNewDoc(nullptr));
+    xmlDocSetRootElement(doc.get(), ovg_object_write_xml(obj, doc.get()));
+    xmlChar *written;
+    int length;
+    xmlDocDumpMemory(doc.get(), &written, &length);
+    const Owned<xmlChar, free_text> owned(written);
+    return std::string(reinterpret_cast<const char *>(written), size_t(length));
+}
+
 // ---- Reading
 
 // A number, a name or a nick; of flags several, joined by "|".

@@ -15,6 +15,8 @@
 
 #include <gsf/gsf-libxml.h>
 
+#include <string>
+
 constexpr GParamFlags OVG_PARAM_PERSISTENT = GParamFlags(0x100);
 constexpr GParamFlags OVG_PARAM_SAVE_ALWAYS = GParamFlags(0x200); // also at its default
 
@@ -62,3 +64,5 @@ void ov_xml_out_add_color(GsfXMLOut *output, const char *id, OvColor color);
 GObject *ovg_instance_of(const char *type_name, GType base);
 
 G_END_DECLS
+
+std::string ovg_object_as_text(const OvgObject *obj); // as in a file: charts with the same text are alike

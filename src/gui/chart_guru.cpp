@@ -1,6 +1,7 @@
 #include "gui/chart_guru.h"
 
 #include "charts/axis.h"
+#include "charts/persist.h"
 #include "core/command/cmd_chart.h"
 #include "core/formula/parser.h"
 #include "core/io/cmd_context.h"
@@ -250,6 +251,12 @@ void sheet_object_graph_guru(WorkbookControlGUI *wbcg, OvgGraph *graph, std::fun
     g_signal_connect(guru, "destroy", G_CALLBACK(guru_closed), wbcg);
 }
 
+static bool are_alike(OvgGraph *edited, const SheetObject *so, const OvgGraph *before)
+{
+    const AttachedGraph data(edited, so->sheet);
+    return ovg_object_as_text(edited) == ovg_object_as_text(before);
+}
+
 void chart_guru_init()
 {
     sheet_object_graph_edit = [](SheetObject *so, SheetControl *sc) {
@@ -257,7 +264,8 @@ void chart_guru_init()
         sheet_object_graph_guru(
             WORKBOOK_CONTROL_GUI(sc->wbc), before,
             [wbc = sc->wbc, object = Ref<SheetObject>::share(so), old = Ref<OvgGraph>::share(before)](OvgGraph *graph) {
-                if (object->sheet) // it may have been deleted meanwhile
+                // It may have been deleted meanwhile, or only looked at.
+                if (object->sheet && !are_alike(graph, object.get(), old.get()))
                     (void)cmd_so_graph_config(wbc, object.get(), G_OBJECT(graph), G_OBJECT(old.get()));
             });
     };

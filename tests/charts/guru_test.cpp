@@ -3,7 +3,6 @@
 #include "base/places.h"
 #include "charts/axis.h"
 #include "charts/persist.h"
-#include "core/file/xml_document.h"
 #include "support/folders.h"
 #include "support/main_loop.h"
 #include "support/stub_renderer.h"
@@ -71,15 +70,6 @@ struct OpenGuru {
 };
 } // namespace
 
-static std::string written(const OvgGraph *graph)
-{
-    const Owned<xmlDoc, xmlFreeDoc> doc(xmlNewDoc(nullptr));
-    xmlDocSetRootElement(doc.get(), ovg_object_write_xml(graph, doc.get()));
-    XmlText out;
-    xml_element_write(out, xmlDocGetRootElement(doc.get()), "");
-    return out.text;
-}
-
 TEST(ChartGuru, MakesAChartOfTheChosenType)
 {
     OpenGuru guru;
@@ -110,7 +100,7 @@ TEST(ChartGuru, ChangesACopy)
     StubChart c;
     c.add_series(c.add_plot(), {1, 2});
     c.add_title("Sales");
-    const std::string before = written(c.graph.get());
+    const std::string before = ovg_object_as_text(c.graph.get());
     for (const char *end : {"button_cancel", "button_ok"}) {
         OpenGuru guru(c.graph.get());
         EXPECT_STREQ(gtk_window_get_title(GTK_WINDOW(guru.dialog)), "Customize Chart");
@@ -120,7 +110,7 @@ TEST(ChartGuru, ChangesACopy)
         guru.click("delete");
         EXPECT_EQ(guru.names(), "Graph [Chart1] Grid1 X-Axis1 Y-Axis1 Stub1 Series1");
         guru.click(end);
-        EXPECT_EQ(written(c.graph.get()), before);
+        EXPECT_EQ(ovg_object_as_text(c.graph.get()), before);
         EXPECT_EQ(bool(guru.result), g_str_equal(end, "button_ok"));
     }
 }

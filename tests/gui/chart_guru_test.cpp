@@ -6,6 +6,7 @@
 #include "charts/series.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_sheet.h"
+#include "core/workbook/workbook.h"
 #include "gui/cell_editing.h"
 #include "gui/closing.h"
 #include "gui/grid_objects.h"
@@ -146,6 +147,24 @@ TEST_F(ChartGuru, SaysWhatClosingTheWindowWouldLose)
     ASSERT_TRUE(guru);
     dialog_accept(guru);
     EXPECT_EQ(series().substr(0, 8), "Up there");
+}
+
+TEST_F(ChartGuru, AChartThatWasOnlyLookedAtIsUnchanged)
+{
+    sheet_object_graph_init();
+    chart_guru_init();
+    OpenDialog("GraphGuru").press("button_ok");
+    const Ref<SheetObject> so(sheet_object_graph_new(result.get()));
+    sheet_object_set_sheet(so.get(), window.book.sheet());
+    for (const char *name : {"", "Up there"}) {
+        object_class<SheetObjectClass>(so.get())->user_config(so.get(), wbcg_cur_scg(window.wbcg));
+        window.settle();
+        choose_series();
+        if (*name)
+            type("(Name):", name);
+        OpenDialog("GraphGuru").press("button_ok");
+        EXPECT_EQ(window.book.wb->undo_commands.empty(), !*name);
+    }
 }
 
 TEST_F(ChartGuru, PlacesItsChartWhenTheWindowCloses)
