@@ -149,6 +149,8 @@ Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
         (void)cellregion_restore(contents[i].get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     }
     contents.clear();
+    for (ObjectPlace &place : objects.after) // what had only lost its first rows has gone along with the others
+        place.anchor = *sheet_object_get_anchor(place.so.get());
     object_places_change(sheet, objects.after, objects.before);
     dependents_unrelocate(std::move(reloc_storage)); // also of the objects that are back
     sheet_filters_restore(sheet, filters);

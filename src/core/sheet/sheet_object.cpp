@@ -2,6 +2,7 @@
 
 #include "core/formula/dep_container.h"
 #include "core/formula/relocate.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/sheet.h"
@@ -266,10 +267,23 @@ static bool starts_in(const SheetObject *so, const Range &r)
     return range_contains(&r, start.col, start.row);
 }
 
+static CellPos offset_of(const SheetObject *so, const QdlExprRelocateInfo &move)
+{
+    const auto &[start, end] = so->anchor.cell_bound;
+    const ColRowShift *shift = move.shift;
+    if (!shift || shift->is_insert || IS_CELL_COMMENT(so))
+        return relocation_offset(move, start);
+    const int first = shift->is_cols ? start.col : start.row, last = shift->is_cols ? end.col : end.row;
+    if (!shift->follow({first, last}))
+        return relocation_offset(move, start);
+    const int offset = shift->landing(first) - first; // to what closes the gap, where it started in it
+    return shift->is_cols ? CellPos{offset, 0} : CellPos{0, offset};
+}
+
 static void follow(SheetObject *so, const QdlExprRelocateInfo &move, bool update)
 {
     SheetObjectAnchor anchor = so->anchor;
-    const CellPos offset = relocation_offset(move, anchor.cell_bound.start);
+    const CellPos offset = offset_of(so, move);
     if (range_translate(&anchor.cell_bound, offset.col, offset.row)) {
         (void)detach(so);
         return;

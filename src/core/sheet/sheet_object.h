@@ -120,8 +120,8 @@ void sheet_objects_clear(const Sheet *sheet, const Range *r, GType t);
 // that came before, read `dst` where they named what was copied.
 void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range);
 // Objects follow the cells in which they start; those that start where the cells arrive leave the sheet, and so do those
-// that start in deleted columns or rows. `update`: a block of cells moves. Otherwise columns or rows came or went, and the
-// sheet's next update places the objects.
+// that lie wholly in deleted columns or rows, and comments there. `update`: a block of cells moves. Otherwise columns or rows
+// came or went, and the sheet's next update places the objects.
 void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update);
 SheetObject *sheet_object_dup(const SheetObject *so); // a new one on no sheet, or null
 

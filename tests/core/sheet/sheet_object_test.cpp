@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/cmd_comment.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_object_raise.h"
 #include "core/command/command.h"
 #include "core/command/object_clipboard.h"
@@ -93,8 +94,9 @@ TEST(SheetObject, FollowsColumnsAndRows)
         {"B2:C3", false, true, 0, 2, "x:B4:C5"},
         {"IV1", true, true, 0, 1, ""},            // off the sheet
         {"B2:C3", true, false, 1, 2, ""},         // deleted with its cells
-        {"B2:F3", true, false, 1, 1, ""},         // it starts there
-        {"IR1:IV1", true, false, 248, 5, ""},     // also where less follows than was deleted
+        {"B2:F3", true, false, 1, 1, "x:B2:F3"},  // only some of them
+        {"B2:F9", false, false, 0, 4, "x:B1:F8"},
+        {"IR1:IV1", true, false, 248, 5, "x:IO1:IS1"},
         {"A1:D4", true, false, 2, 2, "x:A1:D4"},
     };
     // clang-format on
@@ -107,6 +109,17 @@ TEST(SheetObject, FollowsColumnsAndRows)
                      : (c.is_cols ? sheet_delete_cols : sheet_delete_rows))(sheet, c.at, c.count, {}, &undo, nullptr);
         EXPECT_EQ(objects(sheet), c.result) << c.place << " at " << c.at;
     }
+}
+
+TEST(SheetObject, StandsWhereItStoodWhenItsFirstRowsComeBack)
+{
+    TestBook book("1\n2\n3\n4");
+    add(book.sheet(), "x", "B2:F9");
+    add(book.sheet(), "y", "B3:F9");
+    cmd_delete_rows(book.wbc, book.sheet(), 1, 2);
+    EXPECT_EQ(objects(book.sheet()), "y:B2:F8 x:B2:F9");
+    command_undo(book.wbc);
+    EXPECT_EQ(objects(book.sheet()), "y:B3:F9 x:B2:F9");
 }
 
 static void move_cells(Sheet *from, const char *block, Sheet *to, int cols, int rows)
