@@ -96,8 +96,8 @@ static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> h
         line.kind = 4 * different.size() > 3 * (first ? first->filled : line.filled) ? NAMES : TEXTS;
     else if (numbers > 0 && (first ? dates == numbers : range_names_times(sheet, cells)))
         line.kind = TIMES;
-    else if (!first && heading && goes_on && numbers >= 3)
-        line.kind = NUMBERING;
+    else if (!first && heading && ((goes_on && numbers >= 3) || is_blank(sheet, {*heading, *heading})))
+        line.kind = NUMBERING; // what stands below an empty corner is no series, but rooms or classes
     return line;
 }
 

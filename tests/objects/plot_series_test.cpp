@@ -153,6 +153,11 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          line,
          9,
          "A2 B1:E1 B2:E2 -; A3 - B3:E3 -; A4 - B4:E4 -"},
+        {" | Rent | Heat\n12 | 500 | 70\n14 | 450 | 65\n17 | 480 | 90", // rooms
+         {{{0, 0}, {2, 3}}},
+         line,
+         9,
+         "B1 A2:A4 B2:B4 -; C1 - C2:C4 -"},
         {" | Jan | Feb | Mar | Apr\nSold | 5 | 7 | - | -\nLeft | 4 | 3 | - | -",
          {{{0, 0}, {4, 2}}},
          line,
