@@ -285,6 +285,12 @@ TEST(TextFormat, AllDigitsOfAFileStay)
     EXPECT_EQ(after_a_round(codes, "01099"), "01067\n10115\n\n\n\n\n\n\n01099\n");
 }
 
+TEST(TextFormat, AnAmountMayHaveItsSignBehindIt)
+{
+    EXPECT_EQ(after_a_round("\"1,234.50-\"\n0.25+\n4711-\n4.5+\n1.50-2.50-\n", "=A1+A2"),
+              "-1234.5\n0.25\n4711-\n4.5+\n1.50-2.50-\n\n\n\n-1234.25\n");
+}
+
 TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
 {
     const TestBook book("200,000 | 300,000 | =A1+B1 | 0.00001 | =1/3 | 1e300 | -1.5e-20 | =2^60");
