@@ -385,6 +385,7 @@ TEST(TypedText, IsReadAndShownAsInGermany)
         {"4/3/2005", nullptr, "38415 as d/m/yyyy", "4/3/2005"},
         {"10:30,5", nullptr, "0,0072974537037037 as mm:ss.0", "10:30,5"},
         {"04.03.2005", nullptr, "38415 as dd.mm.yyyy", "04.03.2005"},
+        {"4-3-2005", nullptr, "38415 as dd-mm-yyyy", "04-03-2005"},
     };
     for (const auto &c : cases) {
         EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;
