@@ -254,6 +254,13 @@ static void append_quoted(const Grammar &grammar, std::string &cell, std::string
     cell += text;
 }
 
+// Within a cell every line ends alike, whichever program has written it.
+static void unify_line_ends(std::string &cell)
+{
+    for (size_t at = 0; (at = cell.find('\r', at)) != std::string::npos; ++at)
+        cell.replace(at, cell.compare(at, 2, "\r\n") == 0 ? 2 : 1, "\n");
+}
+
 static std::string take_csv_cell(const Grammar &grammar, std::string_view &text)
 {
     const StfParseOptions *po = grammar.po;
@@ -298,6 +305,7 @@ static std::string take_csv_cell(const Grammar &grammar, std::string_view &text)
         while (!text.empty() && !terminator_length(po, text) && separator_length(po, text))
             text.remove_prefix(separator_length(po, text));
     trim(po, cell);
+    unify_line_ends(cell);
     return cell;
 }
 

@@ -50,6 +50,7 @@ TEST(TextParse, DividesSeparatedValues)
         {"\"a\"\"b\",c", "ab|c\n", false, false},
         {"a,,,b\n,a", "a|b\n|a\n", true},
         {"a,\"open\nto the end", "a|open\nto the end\n"},
+        {"\"a\r\nb\rc\",d\r\n", "a\nb\nc|d\n"},
         {"a::b,c", "a|b|c\n"},
         {"1ä2,©¤", "1|2|©¤\n"}, // one of the bytes of "ä" is in the others too
         {"", ""},
