@@ -140,6 +140,23 @@ static bool is_utf8(const char *text, size_t length)
     return true;
 }
 
+// Some programs shorten texts within a character. The others still tell that it is UTF-8.
+static bool is_mostly_utf8(std::string_view raw)
+{
+    size_t whole = 0, broken = 0;
+    while (!raw.empty()) {
+        size_t length = 1;
+        if (guchar(raw[0]) >= 0x80) {
+            const gunichar c = g_utf8_get_char_validated(raw.data(), gssize(raw.size()));
+            const bool is_whole = c != gunichar(-1) && c != gunichar(-2);
+            length = is_whole ? size_t(g_utf8_skip[guchar(raw[0])]) : 1;
+            ++(is_whole ? whole : broken);
+        }
+        raw.remove_prefix(length);
+    }
+    return whole > broken;
+}
+
 const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::string *utf8)
 {
     constexpr std::string_view mark = "\ufeff"; // that some programs begin a text with
@@ -154,6 +171,10 @@ const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::str
             continue;
         gsize length;
         OwnedText text(g_convert(raw.data(), gssize(raw.size()), "UTF-8", encoding, nullptr, &length, nullptr));
+        if (!text && !strcmp(encoding, "UTF-8") && is_mostly_utf8(raw)) {
+            text.reset(g_utf8_make_valid(raw.data(), gssize(raw.size())));
+            length = strlen(text.get());
+        }
         if (!text || !is_utf8(text.get(), length))
             continue;
         if (utf8) {
