@@ -97,7 +97,8 @@ namespace
 // Within numbers, where they separate nothing.
 struct NumberCounts {
     int commas = 0;
-    int commas_beside_words = 0; // the groups of "Rent 1,200.00", where "1,200" alone may be two numbers
+    int groups = 0;              // of these, what groups digits
+    int groups_beside_words = 0; // "Rent 1,200.00", where "1,200" alone may be two numbers
     int blanks = 0;              // "1 234,50 €"
 };
 } // namespace
@@ -106,14 +107,15 @@ struct NumberCounts {
 static NumberCounts count_in_numbers(std::string_view field)
 {
     if (is_decimal(field))
-        return {.commas = 1, .blanks = int(std::ranges::count(field, ' '))};
+        return {.commas = 1, .groups = grouping_commas(field), .blanks = int(std::ranges::count(field, ' '))};
     NumberCounts found;
     const bool has_words = field.find(' ') != field.npos;
     while (!field.empty()) {
         const std::string_view word = field.substr(0, field.find(' '));
         const int groups = grouping_commas(word);
         found.commas += is_decimal(word) ? 1 : groups;
-        found.commas_beside_words += has_words ? groups : 0;
+        found.groups += groups;
+        found.groups_beside_words += has_words ? groups : 0;
         field.remove_prefix(std::min(word.size() + 1, field.size()));
     }
     return found;
@@ -126,6 +128,7 @@ namespace
 struct SeparatorCounts {
     std::array<int, 256> letters = {};
     int blank_runs = 0, wide_blanks = 0;
+    bool has_groups_alone = true; // as commas
 };
 } // namespace
 
@@ -143,13 +146,14 @@ static SeparatorCounts count_separators(std::string_view &text, bool has_commas_
 {
     SeparatorCounts found;
     std::array<int, 256> &counts = found.letters;
-    int commas_in_numbers = 0, commas_beside_words = 0, spaced_commas = 0;
+    int commas_in_numbers = 0, groups = 0, groups_beside_words = 0, spaced_commas = 0;
     std::string field; // between separators that part numbers; a quoted text is a letter of it
     const auto end_field = [&] {
         field.erase(field.find_last_not_of(' ') + 1);
         const NumberCounts numbers = count_in_numbers(field);
         commas_in_numbers += numbers.commas;
-        commas_beside_words += numbers.commas_beside_words;
+        groups += numbers.groups;
+        groups_beside_words += numbers.groups_beside_words;
         counts[' '] -= numbers.blanks;
         found.blank_runs -= numbers.blanks;
         field.clear();
@@ -187,11 +191,12 @@ static SeparatorCounts count_separators(std::string_view &text, bool has_commas_
             field += c;
     }
     end_field();
+    found.has_groups_alone = counts[','] == groups;
     const bool has_other_separator = counts[';'] || counts['|'];
     if (has_other_separator || (has_commas_in_numbers && format_get_arg_sep() != ','))
         counts[','] -= commas_in_numbers;
     else if (has_commas_in_numbers)
-        counts[','] -= commas_beside_words;
+        counts[','] -= groups_beside_words;
     if (has_other_separator) // "Lee, Ann;1980"
         counts[','] -= spaced_commas;
     text.remove_prefix(std::min(i + (text.substr(i).starts_with("\r\n") ? 2 : 1), text.size()));
@@ -237,9 +242,11 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     skip_empty_lines();
     const std::string_view all = data;
     const bool has_commas_in_numbers = !has_heading_with_commas(data);
+    bool has_groups_alone = true;
     for (int record = 1; !data.empty() && record < SHEET_MAX_ROWS; ++record) {
         const bool is_indented = data.starts_with(' ');
         const SeparatorCounts found = count_separators(data, has_commas_in_numbers);
+        has_groups_alone &= found.has_groups_alone;
         for (Candidate &candidate : candidates) {
             const int count = !candidate.is_run                ? found.letters[guchar(candidate.separator[0])]
                               : candidate.separator.size() > 1 ? found.wide_blanks
@@ -258,6 +265,10 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     int best_count = 0;
     for (Candidate &candidate : candidates) {
         std::vector<int> &list = candidate.counts;
+        // A list of amounts, of which only the large ones have commas.
+        if (candidate.separator == "," && has_groups_alone &&
+            std::ranges::adjacent_find(list, std::not_equal_to()) != list.end())
+            continue;
         if (list.empty() || (candidate.is_last_resort && best && !best->is_last_resort))
             break;
         const auto middle = list.begin() + ptrdiff_t(std::min((list.size() + 1) / 2, list.size() - 1));

@@ -97,6 +97,8 @@ TEST(TextParse, GuessesSeparators)
                                                            {"\n\n\na;b\n\n\n1;2", ";"},
                                                            {"Name, first name;Born\nLee, Ann;1980", ";"},
                                                            {"1 2 3\n4 5 6", " "},
+                                                           {"Amount\n1,200.00\n950.00\n12,345.67", ""},
+                                                           {"1,200\n2,350\n3,120", ","},
                                                            {"To do\nCall Ann\nPay rent\nBuy new shoes\nSleep", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
