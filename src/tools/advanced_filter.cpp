@@ -58,6 +58,9 @@ AdvancedFilterResult advanced_filter(WorkbookControl *wbc, const std::shared_ptr
         return FILTER_NO_RECORDS;
     if (!range_clip_to_finite(&criteria.range, criteria.sheet))
         return FILTER_INVALID_CRITERIA;
+    Range records = database.range;
+    ++records.start.row;
+    database.range.end.row = last_row_above_totals(database.sheet, records, records.start.row);
     std::optional<std::vector<int>> rows = find_records(database, criteria, unique_only);
     if (!rows)
         return FILTER_INVALID_CRITERIA;

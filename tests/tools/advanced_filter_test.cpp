@@ -65,6 +65,17 @@ TEST_F(AdvancedFilter, CopiesTheRecordsThatMeetAnAlternative)
     EXPECT_EQ(column("H"), "who Ada Bea Dee   ");
 }
 
+TEST_F(AdvancedFilter, TakesNoTotalForARecord)
+{
+    book.type("A6", "Sum");
+    book.type("B6", "=sum(B2:B5)");
+    EXPECT_EQ(filter("D1:D2", DAO_RANGE), FILTER_DONE);
+    EXPECT_EQ(column("H"), "who Bea     ");
+    book.type("D2", "<40");
+    EXPECT_EQ(filter("D1:D2", DAO_IN_PLACE), FILTER_DONE);
+    EXPECT_EQ(visible_rows(), "12-4567");
+}
+
 TEST_F(AdvancedFilter, RowsOfANewSheetFitTheirTexts)
 {
     cell_set_value(book.cell("A3"), value_new_string("Bea\nof\nBath"));
