@@ -34,9 +34,9 @@ std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegio
     g_return_val_if_fail(cr != nullptr, std::nullopt);
     g_return_val_if_fail(std::ranges::all_of(cr->content, [](const CellCopy &copy) { return copy.cell != nullptr; }),
                          std::nullopt);
-    const OwnedRegion closed_up = cellregion_closed_up(cr);
-    if (closed_up)
-        cr = closed_up.get();
+    const OwnedRegion for_others = cellregion_for_other_program(cr);
+    if (for_others)
+        cr = for_others.get();
     const FileLocale locale;
     const Owned<xmlDoc, xmlFreeDoc> document(xmlNewDoc(reinterpret_cast<const xmlChar *>("1.0")));
     const OwnedXmlContext ctxt(xml_parse_ctx_new(document.get(), nullptr, nullptr));

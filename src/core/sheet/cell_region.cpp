@@ -5,6 +5,7 @@
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/format_suggest.h"
+#include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
@@ -24,7 +25,9 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <set>
 #include <tuple>
+#include <unordered_set>
 
 CellRegion *cellregion_new(Sheet *origin_sheet)
 {
@@ -350,16 +353,70 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
     return closed_up;
 }
 
-OwnedRegion cellregion_closed_up(const CellRegion *cr)
+// ---- For another program
+
+static bool names_sheet_or_name(const QdlExpr *expr)
 {
-    if (cr->origin_rows.empty())
+    return qdl_expr_find(expr, [](const QdlExpr *node) {
+        switch (node->oper) {
+        case QDL_EXPR_OP_NAME:
+            return !node->name.named_expr->is_placeholder;
+        case QDL_EXPR_OP_CELLREF:
+            return node->ref.sheet != nullptr;
+        case QDL_EXPR_OP_CONSTANT:
+            return node->constant->type == VALUE_CELLRANGE && node->constant->v_range.a.sheet;
+        default:
+            return false;
+        }
+    });
+}
+
+namespace
+{
+// The formulas of a region that go as their results. What an array formula reads is known in its corner alone.
+class ResultsAlone {
+public:
+    explicit ResultsAlone(const CellRegion *cr)
+    {
+        for (const CellCopy &copy : cr->content) {
+            const Cell *cell = copy.cell.get();
+            if (!cell || !cell_has_expr(cell) || !names_sheet_or_name(cell->base.expression))
+                continue;
+            cells.insert(cell);
+            if (cell_is_array(cell))
+                arrays.insert({copy.col_offset, copy.row_offset});
+        }
+    }
+    bool empty() const { return cells.empty(); }
+    bool contains(const CellCopy &copy) const
+    {
+        const QdlExpr *part = arrays.empty() ? nullptr : cell_is_array(copy.cell.get());
+        return cells.contains(copy.cell.get()) ||
+               (part && arrays.contains({copy.col_offset - part->array.x, copy.row_offset - part->array.y}));
+    }
+
+private:
+    std::unordered_set<const Cell *> cells;
+    std::set<std::pair<int, int>> arrays;
+};
+} // namespace
+
+OwnedRegion cellregion_for_other_program(const CellRegion *cr)
+{
+    const ResultsAlone results(cr);
+    const bool is_closed_up = !cr->origin_rows.empty();
+    if (!is_closed_up && results.empty())
         return nullptr;
     OwnedRegion region = with_cells(cr, [&](const CellCopy &copy) {
-        auto closed_up = cell_copy_closed_up(cr, copy, true, false);
-        return closed_up ? std::move(closed_up) : Owned<Cell, cell_destroy>(cell_copy(copy.cell.get()));
+        auto changed = results.contains(copy) ? nullptr : cell_copy_closed_up(cr, copy, true, false);
+        if (!changed)
+            changed.reset(cell_copy(copy.cell.get()));
+        if (results.contains(copy))
+            qdl_expr_unref(std::exchange(changed->base.expression, nullptr));
+        return changed;
     });
     region->origin_rows.clear();
-    if (cr->origin_rows.back() == SHEET_MAX_ROWS - 1) { // down to the sheet's end is so elsewhere, too
+    if (is_closed_up && cr->origin_rows.back() == SHEET_MAX_ROWS - 1) { // down to the sheet's end is so elsewhere, too
         const int last = std::exchange(region->rows, SHEET_MAX_ROWS - cr->base.row) - 1;
         for (auto &[range, style] : region->styles)
             if (range.end.row == last)

@@ -75,8 +75,9 @@ Owned<CellRegion, cellregion_unref> cellregion_for_redo(CellRegion *cr, Sheet *s
 // cells alone, which weren't copied, its value stays. Null: the cell as it was copied. On another sheet absolute references mean the
 // copies, too; `turns`: rows become columns.
 Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCopy &copy, bool elsewhere, bool turns);
-// The whole region so, for other programs; null when nothing was hidden.
-OwnedRegion cellregion_closed_up(const CellRegion *cr);
+// The whole region as it goes to another program, closed up. The sheets and names of this one aren't there, or others are called like
+// them: formulas that name some go as their results. Null: the region as it is.
+OwnedRegion cellregion_for_other_program(const CellRegion *cr);
 // A copy for undo, without objects but with the sizes of its columns and rows.
 CellRegion *cellregion_save(Sheet *sheet, const Range *range);
 // A copy of an object, on no sheet, whose anchor has moved by so many cells; null for one that can't be copied.

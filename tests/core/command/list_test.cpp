@@ -114,7 +114,8 @@ TEST_F(List, CopiedFormulasReadTheCopies)
         PasteFlags flags;
         const char *places, *expected;
     } cases[] = {
-        {"A1:E5", "Other!A1", PASTE_ALL, "D2 D3 C4 E3 E4", "=C2/C$4 =C3/$C$4 =sum(C2:C3) 6 =Other!A5*C4"},
+        {"A1:E5", "Other!A1", PASTE_ALL, "D2 D3 C4 E3", "=C2/C$4 =C3/$C$4 =sum(C2:C3) 6"},
+        {"A1:E5", "Other!A1", PASTE_ALL, "E4", "=Other!A5*C4"},
         {"A1:IV65536", "Other!A1:IV65536", PASTE_ALL, "D3 C4", "=C3/$C$4 =sum(C2:C3)"},
         {"A2:F5", "Other!B8", PASTE_ALL, "D10 E9 G9", "=sum(D8:D9) =D9/$C$4 60"},
         {"C2:F5", "Other!B8", PASTE_ALL, "C9 E9", "=B9/$C$4 =$B$3*B9"},
@@ -133,7 +134,7 @@ TEST_F(List, CopiedFormulasReadTheCopies)
             };
             const auto [source, from] = place(c.from);
             const auto [target, to] = place(c.to);
-            if (by_other_program && source == target)
+            if (by_other_program && (source == target || strstr(c.expected, "Other!")))
                 continue; // which doesn't know the sheet
             OwnedRegion copied(clipboard_copy_range(source, &from));
             if (by_other_program)

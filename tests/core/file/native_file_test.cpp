@@ -632,6 +632,33 @@ TEST(NativeFile, CellsTravelThroughTheClipboard)
                                         "Clipboard is in unknown format", "Clipboard is in unknown format"));
 }
 
+// There the sheets and names of this one are missing, or others are called like them.
+TEST(NativeFile, FormulasOfOtherSheetsReachAnotherProgramAsTheirResults)
+{
+    TestBook book("[Order]\n4 | =A1*2 | =A1*Prices!A1 | =A1*sum(Prices!A1:A2) | =A1*rate | =thanks\n[Prices]\n10\n20");
+    ParsePos pp;
+    parse_pos_init(&pp, book.wb, nullptr, 0, 0);
+    expr_name_add(&pp, "rate", qdl_expr_new_constant(value_new_int(3)), nullptr, true);
+    const ParsePos array = {{6, 0}, book.sheet(), book.wb};
+    cell_set_array_formula(book.sheet(), 6, 0, 6, 1, qdl_expr_parse_str_simple("Prices!A1:A2", &array));
+    workbook_recalc_all(book.wb);
+    const Range columns = {{0, 0}, {6, SHEET_MAX_ROWS - 1}};
+    const OwnedRegion copied(clipboard_copy_range(book.sheet(), &columns));
+
+    TestBook other("[Order]\n\n[Prices]\n7777");
+    const Ref cc = recording_context_new();
+    const OwnedRegion arrived(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), other.sheet(),
+                                                  xml_cellregion_write(nullptr, copied.get()).value_or("")));
+    ASSERT_TRUE(arrived);
+    const PasteTarget pt = {other.sheet(), columns, PASTE_ALL};
+    ASSERT_FALSE(refused(clipboard_paste_region(arrived.get(), &pt, QDL_CMD_CONTEXT(cc.get()))));
+    workbook_recalc_all(other.wb);
+    std::string entered;
+    for (const char *place : {"B1", "C1", "D1", "E1", "F1", "G1", "G2"})
+        entered += other.entered(place) + " ";
+    EXPECT_EQ(entered, "=A1*2 40 120 12 =thanks 10 20 ");
+}
+
 TEST(NativeFile, TakesAnyInput)
 {
     TestBook book("[A]\n1 | x | =A1+B!A1 | =sum(A1:B2)\n[B]\n2.5 | TRUE");
