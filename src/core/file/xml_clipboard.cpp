@@ -29,6 +29,25 @@ static void write_cells(XmlParseContext *ctxt, const CellRegion *cr, XmlText &ou
     });
 }
 
+// Of whole columns or rows, by their places in the region. Those of the sheet's own size are left out.
+static void write_sizes(const XmlParseContext *ctxt, xmlNode *root, const ColRowSizes &sizes)
+{
+    if (sizes.states.empty())
+        return;
+    xmlNode *node = xml_element_new(ctxt, root, sizes.is_cols ? "Cols" : "Rows");
+    int place = 0;
+    for (const ColRowStateRun &run : sizes.states) {
+        if (!run.is_default) {
+            xmlNode *child = xml_element_new(ctxt, node, sizes.is_cols ? "ColInfo" : "RowInfo");
+            xml_node_set_int(child, "No", place);
+            xml_node_set_int(child, "Count", run.length);
+            xml_node_set_double(child, "Unit", double(run.size_pts), 4);
+            xml_node_set_int(child, "HardSize", run.hard_size);
+        }
+        place += run.length;
+    }
+}
+
 std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegion *cr)
 {
     g_return_val_if_fail(cr != nullptr, std::nullopt);
@@ -53,6 +72,8 @@ std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegio
     if (cr->date_conv && cr->date_conv->use_1904)
         xml_node_set_int(root, "DateConvention", 1904);
 
+    write_sizes(ctxt.get(), root, cr->brought_sizes.cols);
+    write_sizes(ctxt.get(), root, cr->brought_sizes.rows);
     StyleList styles;
     for (const auto &[range, style] : cr->styles)
         styles.push_back({range, OwnedStyle(mstyle_ref(style.get()))});
@@ -179,6 +200,28 @@ static void read_cell_copy(XmlParseContext *ctxt, CellRegion *cr, Sheet *sheet, 
     cr->content.push_back(std::move(copy));
 }
 
+static ColRowSizes read_sizes(const xmlNode *root, bool is_cols, int count)
+{
+    constexpr double largest = 2000; // points
+    ColRowSizes sizes = {is_cols, 0, {}};
+    int place = 0;
+    xml_each_child(e_xml_get_child_by_name(root, is_cols ? "Cols" : "Rows"), [&](const xmlNode *child) {
+        int first = -1, length = 0, is_hard = 0;
+        double size = 0;
+        xml_node_get_int(child, "No", &first);
+        xml_node_get_int(child, "Count", &length);
+        xml_node_get_int(child, "HardSize", &is_hard);
+        if (first < place || length < 1 || length > count - first || !xml_node_get_double(child, "Unit", &size) ||
+            !(size > 0 && size <= largest))
+            return;
+        if (first > place)
+            sizes.states.push_back({.length = first - place, .is_default = true});
+        sizes.states.push_back({.length = length, .size_pts = float(size), .hard_size = is_hard != 0});
+        place = first + length;
+    });
+    return sizes;
+}
+
 static int clipboard_version(xmlNode *root)
 {
     return xml_is_element(root, "ClipboardRange") ? 8 : XML_VERSION_UNKNOWN;
@@ -220,6 +263,7 @@ CellRegion *xml_cellregion_read(QdlCmdContext *cc, Sheet *sheet, std::string_vie
     cr->date_conv = {first_year == 1904};
     cr->not_as_content = xml_node_get_int(root, "NotAsContent", &ignored);
 
+    cr->brought_sizes = {read_sizes(root, true, cr->cols), read_sizes(root, false, cr->rows)};
     xml_each_style_region(ctxt.get(), root, [&](const Range &range, QdlStyle *style) {
         cr->styles.push_back({range, OwnedStyle(mstyle_ref(style))});
     });

@@ -642,6 +642,7 @@ TEST(NativeFile, FormulasOfOtherSheetsReachAnotherProgramAsTheirResults)
     const ParsePos array = {{6, 0}, book.sheet(), book.wb};
     cell_set_array_formula(book.sheet(), 6, 0, 6, 1, qdl_expr_parse_str_simple("Prices!A1:A2", &array));
     workbook_recalc_all(book.wb);
+    sheet_col_set_size_pts(book.sheet(), 1, 99, true);
     const Range columns = {{0, 0}, {6, SHEET_MAX_ROWS - 1}};
     const OwnedRegion copied(clipboard_copy_range(book.sheet(), &columns));
 
@@ -657,6 +658,7 @@ TEST(NativeFile, FormulasOfOtherSheetsReachAnotherProgramAsTheirResults)
     for (const char *place : {"B1", "C1", "D1", "E1", "F1", "G1", "G2"})
         entered += other.entered(place) + " ";
     EXPECT_EQ(entered, "=A1*2 40 120 12 =thanks 10 20 ");
+    EXPECT_EQ(sheet_col_get_info(other.sheet(), 1)->size_pts, 99) << "whole columns bring their widths";
 }
 
 TEST(NativeFile, TakesAnyInput)
