@@ -353,18 +353,20 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
     return closed_up;
 }
 
-// ---- For another program
+// ---- For another program, and from a workbook that closes
 
-static bool names_sheet_or_name(const QdlExpr *expr)
+// Of this workbook, or without one of any.
+static bool names_sheet_or_name(const QdlExpr *expr, const Workbook *wb)
 {
-    return qdl_expr_find(expr, [](const QdlExpr *node) {
+    const auto names = [wb](const Sheet *sheet) { return sheet && (!wb || sheet->workbook == wb); };
+    return qdl_expr_find(expr, [&](const QdlExpr *node) {
         switch (node->oper) {
         case QDL_EXPR_OP_NAME:
-            return !node->name.named_expr->is_placeholder;
+            return !node->name.named_expr->is_placeholder && (!wb || node->name.named_expr->pos.wb == wb);
         case QDL_EXPR_OP_CELLREF:
-            return node->ref.sheet != nullptr;
+            return names(node->ref.sheet);
         case QDL_EXPR_OP_CONSTANT:
-            return node->constant->type == VALUE_CELLRANGE && node->constant->v_range.a.sheet;
+            return node->constant->type == VALUE_CELLRANGE && names(node->constant->v_range.a.sheet);
         default:
             return false;
         }
@@ -376,11 +378,11 @@ namespace
 // The formulas of a region that go as their results. What an array formula reads is known in its corner alone.
 class ResultsAlone {
 public:
-    explicit ResultsAlone(const CellRegion *cr)
+    explicit ResultsAlone(const CellRegion *cr, const Workbook *wb = nullptr)
     {
         for (const CellCopy &copy : cr->content) {
             const Cell *cell = copy.cell.get();
-            if (!cell || !cell_has_expr(cell) || !names_sheet_or_name(cell->base.expression))
+            if (!cell || !cell_has_expr(cell) || !names_sheet_or_name(cell->base.expression, wb))
                 continue;
             cells.insert(cell);
             if (cell_is_array(cell))
@@ -388,11 +390,17 @@ public:
         }
     }
     bool empty() const { return cells.empty(); }
-    bool contains(const CellCopy &copy) const
+    // The constant that takes the copy's place; null: it stays what it is.
+    Owned<Cell, cell_destroy> result(const CellCopy &copy) const
     {
-        const QdlExpr *part = arrays.empty() ? nullptr : cell_is_array(copy.cell.get());
-        return cells.contains(copy.cell.get()) ||
-               (part && arrays.contains({copy.col_offset - part->array.x, copy.row_offset - part->array.y}));
+        const QdlExpr *part = arrays.empty() || !copy.cell ? nullptr : cell_is_array(copy.cell.get());
+        if (!cells.contains(copy.cell.get()) &&
+            !(part && arrays.contains({copy.col_offset - part->array.x, copy.row_offset - part->array.y})))
+            return nullptr;
+        Owned<Cell, cell_destroy> constant(cell_new());
+        constant->pos = copy.cell->pos;
+        constant->value = value_dup(copy.cell->value);
+        return constant;
     }
 
 private:
@@ -401,6 +409,16 @@ private:
 };
 } // namespace
 
+void cellregion_leave_workbook(CellRegion *cr, const Workbook *wb)
+{
+    const ResultsAlone results(cr, wb);
+    if (results.empty())
+        return;
+    for (CellCopy &copy : cr->content)
+        if (auto constant = results.result(copy))
+            copy.cell = std::move(constant);
+}
+
 OwnedRegion cellregion_for_other_program(const CellRegion *cr)
 {
     const ResultsAlone results(cr);
@@ -408,12 +426,10 @@ OwnedRegion cellregion_for_other_program(const CellRegion *cr)
     if (!is_closed_up && results.empty())
         return nullptr;
     OwnedRegion region = with_cells(cr, [&](const CellCopy &copy) {
-        auto changed = results.contains(copy) ? nullptr : cell_copy_closed_up(cr, copy, true, false);
+        auto changed = results.result(copy);
         if (!changed)
-            changed.reset(cell_copy(copy.cell.get()));
-        if (results.contains(copy))
-            qdl_expr_unref(std::exchange(changed->base.expression, nullptr));
-        return changed;
+            changed = cell_copy_closed_up(cr, copy, true, false);
+        return changed ? std::move(changed) : Owned<Cell, cell_destroy>(cell_copy(copy.cell.get()));
     });
     region->origin_rows.clear();
     if (is_closed_up && cr->origin_rows.back() == SHEET_MAX_ROWS - 1) { // down to the sheet's end is so elsewhere, too

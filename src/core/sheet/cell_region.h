@@ -78,6 +78,8 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
 // The whole region as it goes to another program, closed up. The sheets and names of this one aren't there, or others are called like
 // them: formulas that name some go as their results. Null: the region as it is.
 OwnedRegion cellregion_for_other_program(const CellRegion *cr);
+// Before a workbook closes: formulas that read its sheets or names, which can't be pasted any more, become their results.
+void cellregion_leave_workbook(CellRegion *cr, const Workbook *wb);
 // A copy for undo, without objects but with the sizes of its columns and rows.
 CellRegion *cellregion_save(Sheet *sheet, const Range *range);
 // A copy of an object, on no sheet, whose anchor has moved by so many cells; null for one that can't be copied.

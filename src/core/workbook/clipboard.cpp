@@ -47,6 +47,12 @@ void qdl_app_clipboard_unant()
         sv_unant(source);
 }
 
+void qdl_app_clipboard_leave_workbook(const Workbook *wb)
+{
+    if (copied_contents)
+        cellregion_leave_workbook(copied_contents.get(), wb);
+}
+
 void qdl_app_clipboard_leave_sheet(const Sheet *sheet)
 {
     if (qdl_app_clipboard_sheet_get() != sheet)

@@ -12,6 +12,7 @@ struct WorkbookControl;
 
 void qdl_app_clipboard_clear(bool drop_selection);
 void qdl_app_clipboard_unant();
+void qdl_app_clipboard_leave_workbook(const Workbook *wb); // before it closes
 // Before a sheet loses its views, or one of them.
 void qdl_app_clipboard_leave_sheet(const Sheet *sheet);
 void qdl_app_clipboard_leave_view(SheetView *sv);

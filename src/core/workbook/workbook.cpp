@@ -46,6 +46,7 @@ static void set_saver(Workbook *wb, QdlFileSaver *saver)
 static void workbook_end(Workbook *wb)
 {
     wb->during_destruction = true;
+    qdl_app_clipboard_leave_workbook(wb);
     set_saver(wb, nullptr);
     workbook_each_control(wb, wb_control_sheet_remove_all);
     workbook_each_view(wb, [](WorkbookView *wbv) { // windows may still ask: the clipboard goes with its sheet

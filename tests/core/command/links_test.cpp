@@ -590,6 +590,22 @@ TEST(Links, FollowTheirCellsInTheClipboard)
     EXPECT_EQ(orders.value("A1"), "5");
 }
 
+// Who opens a workbook, copies from it and closes it gets what was seen there.
+TEST(Links, ToAWorkbookThatHasClosedSinceArePastedAsTheirResults)
+{
+    TestBook prices("[Prices]\n4"), book("1");
+    const std::string link = "=[" + std::string(workbook_get_uri(prices.wb)) + "]Prices!$A$1";
+    {
+        TestBook order("[Order]\n3 | =A1*2 | =A1*Rates!A1\n[Rates]\n5");
+        order.type("D1", link.c_str());
+        copy(order, "A1:D1");
+    }
+    paste(book, "A3");
+    EXPECT_EQ(book.entered("B3") + " " + book.entered("C3") + " " + book.entered("D3"), "=A3*2 15 " + link);
+    prices.type("A1", "6");
+    EXPECT_EQ(book.value("D3"), "6") << "the third one is still open";
+}
+
 TEST(Links, WaitForCellsThatGoBackIntoAClosedWorkbook)
 {
     TestBook orders, reader;
