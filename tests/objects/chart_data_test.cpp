@@ -564,6 +564,34 @@ TEST(ChartData, WhatIsCopiedWithItsCellsReadsTheCopies)
     }
 }
 
+TEST(ChartData, AChartOutlivesTheWorkbookFromWhichItWasCopied)
+{
+    object_views_init();
+    for (const bool with_cells : {false, true}) {
+        TestBook target("7\n8");
+        {
+            TestBook book("3\n5");
+            show_cells(book.sheet(), {"Sheet1!$A$2"});
+            SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+            const Range all = {{0, 0}, {9, 99}};
+            if (with_cells)
+                qdl_app_clipboard_cut_copy(book.wbc, false, sv, &all, false);
+            else
+                qdl_app_clipboard_cut_copy_obj(book.wbc, false, sv, book.sheet()->sheet_objects);
+        }
+        const PasteTarget pt = {target.sheet(), {{0, 9}, {0, 9}}, PASTE_ALL};
+        cmd_paste(target.wbc, &pt);
+        const auto &objects = target.sheet()->sheet_objects;
+        const auto chart = std::ranges::find_if(objects, [](SheetObject *so) { return IS_SHEET_OBJECT_GRAPH(so); });
+        ASSERT_NE(chart, objects.end());
+        auto *data = static_cast<OvDataScalar *>(ovg_graph_get_data(sheet_object_graph_get_ovg(*chart)).at(0));
+        EXPECT_EQ(ov_data_scalar_get_value(data), 5);
+        target.type("A11", "6"); // the copy of what it reads
+        EXPECT_EQ(ov_data_scalar_get_value(data), with_cells ? 6 : 5);
+        qdl_app_clipboard_clear(true);
+    }
+}
+
 TEST(ChartData, AWholeColumnIsCopiedWithWhatIsFilledOfIt)
 {
     object_views_init();

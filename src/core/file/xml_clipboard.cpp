@@ -9,7 +9,6 @@
 #include "core/formula/typed_text.h"
 #include "core/io/xml_node.h"
 #include "core/sheet/cell_region.h"
-#include "core/sheet/copied_reads.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_object.h"
 
@@ -90,12 +89,7 @@ std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegio
     if (!cr->objects.empty()) {
         xmlNode *objects = xml_element_new(ctxt.get(), root, "Objects");
         for (const SheetObject *so : cr->objects) {
-            const Ref copy(sheet_object_dup(so));
-            if (copy) // elsewhere the sheet's name means another one
-                sheet_object_read_copies(copy.get(), cr->origin_sheet, nullptr, [&](const Range &range) {
-                    const Range copied = {cr->base, {cr->base.col + cr->cols - 1, cr->base.row + cr->rows - 1}};
-                    return cr->cols > 0 && range_contained(&range, &copied) ? std::optional(range) : std::nullopt;
-                });
+            const Ref copy = cellregion_object_for_other_program(cr, so);
             if (xmlNode *object = xml_write_sheet_object(ctxt.get(), copy ? copy.get() : so))
                 xmlAddChild(objects, object);
         }

@@ -409,8 +409,23 @@ private:
 };
 } // namespace
 
+Ref<SheetObject> cellregion_object_for_other_program(const CellRegion *cr, const SheetObject *so)
+{
+    Ref copy(sheet_object_dup(so));
+    if (copy) // elsewhere the sheet's name means another one
+        sheet_object_read_copies(copy.get(), cr->origin_sheet, nullptr, [&](const Range &range) {
+            const Range copied = {cr->base, {cr->base.col + cr->cols - 1, cr->base.row + cr->rows - 1}};
+            return cr->cols > 0 && range_contained(&range, &copied) ? std::optional(range) : std::nullopt;
+        });
+    return copy;
+}
+
 void cellregion_leave_workbook(CellRegion *cr, const Workbook *wb)
 {
+    if (IS_SHEET(cr->origin_sheet) && cr->origin_sheet->workbook == wb)
+        for (SheetObject *&so : cr->objects)
+            if (const Ref alone = cellregion_object_for_other_program(cr, so))
+                g_object_unref(std::exchange(so, static_cast<SheetObject *>(g_object_ref(alone.get()))));
     const ResultsAlone results(cr, wb);
     if (results.empty())
         return;
