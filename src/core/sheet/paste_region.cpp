@@ -20,6 +20,7 @@
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
+#include "core/style/validation.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
@@ -548,13 +549,48 @@ static StyleList styles_within(const Paste &paste)
     return styles;
 }
 
+// As a cell looks at `to`. Where rows become columns, the line below it is the one beside it, and its rule of validation reads the
+// cells that have turned with it.
+static OwnedStyle arriving_style(const Paste &paste, const QdlStyle *style, const CellPos &offset, const CellPos &to)
+{
+    if (!(paste.flags & PASTE_TRANSPOSE))
+        return OwnedStyle(mstyle_ref(const_cast<QdlStyle *>(style)));
+    OwnedStyle turned(mstyle_copy(style));
+    static constexpr std::pair<MStyleElementType, MStyleElementType> sides[] = {
+        {MSTYLE_BORDER_TOP, MSTYLE_BORDER_LEFT},
+        {MSTYLE_BORDER_LEFT, MSTYLE_BORDER_TOP},
+        {MSTYLE_BORDER_BOTTOM, MSTYLE_BORDER_RIGHT},
+        {MSTYLE_BORDER_RIGHT, MSTYLE_BORDER_BOTTOM}};
+    for (const auto &[from, onto] : sides)
+        if (StyleBorder *line = mstyle_get_border(style, from))
+            mstyle_set_border(turned.get(), onto, style_border_ref(line));
+    const Validation *rule = mstyle_is_element_set(style, MSTYLE_VALIDATION) ? mstyle_get_validation(style) : nullptr;
+    if (!rule)
+        return turned;
+    const CellPos &base = paste.region->base;
+    const QdlExprRewriteInfo turn = {
+        .kind = QDL_EXPR_REWRITE_TURN, .turned_from = {base.col + offset.col, base.row + offset.row}, .turned_to = to};
+    QdlExpr *limits[2] = {};
+    for (int i = 0; i < 2; ++i)
+        if (QdlExpr *expr = rule->expr[i].get()) {
+            limits[i] = qdl_expr_rewrite(expr, &turn);
+            if (!limits[i])
+                limits[i] = qdl_expr_ref(expr);
+        }
+    mstyle_set_validation(turned.get(),
+                          validation_new(rule->style, rule->type, rule->op, rule->title.c_str(), rule->msg.c_str(),
+                                         limits[0], limits[1], rule->allow_blank, rule->use_dropdown));
+    return turned;
+}
+
 // A region of one style gives it to all tiles at once: it may be pasted over a whole column.
 static bool paste_uniform_style(const Paste &paste, const StyleList &styles)
 {
     if (styles.size() != 1 || !(styles[0].range == whole_tile(paste)))
         return false;
+    const OwnedStyle style = arriving_style(paste, styles[0].style.get(), {0, 0}, paste.target.start);
     each_part(paste, whole_target(paste),
-              [&](const Range &part) { sheet_style_set_range(paste.sheet, &part, mstyle_ref(styles[0].style.get())); });
+              [&](const Range &part) { sheet_style_set_range(paste.sheet, &part, mstyle_ref(style.get())); });
     return true;
 }
 
@@ -566,7 +602,8 @@ static void paste_styles(const Paste &paste, const CellPos &corner, const StyleL
         range_translate(&r, corner.col, corner.row);
         if (paste.flags & PASTE_TRANSPOSE)
             range_transpose(&r, &corner);
-        each_part(paste, r, [&](const Range &part) { set(paste.sheet, &part, mstyle_ref(style.get())); });
+        const OwnedStyle arriving = arriving_style(paste, style.get(), range.start, paste.place(r.start));
+        each_part(paste, r, [&](const Range &part) { set(paste.sheet, &part, mstyle_ref(arriving.get())); });
     }
 }
 

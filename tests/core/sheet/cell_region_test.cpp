@@ -6,6 +6,7 @@
 #include "core/sheet/paste_region.h"
 #include "core/sheet/sheet_edit.h"
 #include "core/style/style_font.h"
+#include "core/style/validation.h"
 #include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
@@ -86,6 +87,28 @@ TEST(CellRegions, TurnWhatTheirCellsReferTo)
     book.type("C5", "1");
     paste(book, area(0, 0, 3, 1), area(2, 2, 1, 3), PASTE_ALL | PASTE_TRANSPOSE | PASTE_OPER_ADD);
     EXPECT_EQ(book.entered("C5"), "=1+C3*C4");
+}
+
+TEST(CellRegions, TurnLinesAndRulesWithTheirCells)
+{
+    TestBook book("1 | 2");
+    Sheet *sheet = book.sheet();
+    QdlStyle *look = mstyle_new();
+    mstyle_set_border(look, MSTYLE_BORDER_BOTTOM,
+                      style_border_fetch(STYLE_BORDER_THICK, style_color_black(), STYLE_BORDER_HORIZONTAL));
+    const ParsePos pp = {{0, 0}, sheet, book.wb};
+    mstyle_set_validation(look, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LT, "",
+                                               "", qdl_expr_parse_str_simple("B1", &pp), nullptr, true, true));
+    const Range a1 = area(0, 0, 1, 1);
+    sheet_style_apply_range(sheet, &a1, look);
+    paste(book, area(0, 0, 2, 1), area(3, 3, 1, 2), PASTE_ALL | PASTE_TRANSPOSE);
+
+    const QdlStyle *turned = sheet_style_get(sheet, 3, 3);
+    EXPECT_EQ(mstyle_get_border(turned, MSTYLE_BORDER_RIGHT)->line_type, STYLE_BORDER_THICK);
+    EXPECT_EQ(mstyle_get_border(turned, MSTYLE_BORDER_BOTTOM)->line_type, STYLE_BORDER_NONE);
+    const ParsePos d4 = {{3, 3}, sheet, book.wb};
+    EXPECT_EQ(qdl_expr_as_string(mstyle_get_validation(turned)->expr[0].get(), &d4, qdl_expr_conventions_default),
+              "D5");
 }
 
 TEST(CellRegions, PasteResultsThatLookAsTheyDid)
