@@ -100,10 +100,10 @@ TEST(XSelection, ACopyOutlivesItsWorkbookAndACutDoesNot)
         }
         EXPECT_EQ(qdl_app_clipboard_is_empty(), is_cut);
         EXPECT_EQ(served("UTF8_STRING"), is_cut ? "" : "1\t2");
-        // Also for another of our programs, where its own sheets are meant.
-        EXPECT_EQ(served("application/x-quadrel").find(">=Rates!A1+A1<") == std::string::npos, is_cut);
+        // Also for another of our programs, which doesn't know the other sheet either.
+        EXPECT_EQ(served("application/x-quadrel").find(">2</Cell>") == std::string::npos, is_cut);
         cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
-        EXPECT_EQ(window.book.value("A1"), is_cut ? "" : "1");
+        EXPECT_EQ(window.book.value("A1") + window.book.entered("B1"), is_cut ? "" : "12");
     }
 }
 
