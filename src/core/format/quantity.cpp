@@ -262,12 +262,16 @@ static void read_time(Quantity &quantity)
     }
 }
 
+bool value_is_above_one(const Value *value)
+{
+    return value && value_type_is_number(value->type) && std::fabs(value_get_as_float(value)) > 1;
+}
+
 Quantity quantity_of(StyleFormat *format, const Value *value)
 {
     Quantity quantity;
-    const bool is_above_one = value && value_type_is_number(value->type) && std::fabs(value_get_as_float(value)) > 1;
     if (!format || format->sections.empty() || format->family == FMT_TEXT) {
-        quantity.has_count = is_above_one;
+        quantity.has_count = value_is_above_one(value);
         quantity.most = typed_decimals(value);
         return quantity;
     }
@@ -298,7 +302,7 @@ Quantity quantity_of(StyleFormat *format, const Value *value)
                     : is_home_money || (has_number && has_symbol) ? AMOUNT
                     : has_number                                  ? NUMBER
                                                                   : OTHER;
-    quantity.has_count = quantity.kind == NUMBER && is_above_one;
+    quantity.has_count = quantity.kind == NUMBER && value_is_above_one(value);
     const Decimals decimals = decimals_of(format->format);
     quantity.least = decimals.needed;
     quantity.most = decimals.all;

@@ -43,6 +43,7 @@ enum class QuantityOperation : uint8_t {
     DIVIDE
 };
 
+bool value_is_above_one(const Value *value); // or below minus one: it may be a count, and is hardly a share
 // What a cell with this format and value holds. The value may be null.
 Quantity quantity_of(StyleFormat *format, const Value *value);
 // For ALIKE and TOTAL, `left` is what came out so far.

@@ -58,15 +58,16 @@ static Quantity suggest_range(const Value *range, const EvalPos *epos)
     Quantity result;
     if (!epos->sheet)
         return result;
-    const StyleFormat *before = nullptr;
+    std::pair<StyleFormat *, bool> before; // counts may begin with a nought
     int cells = 0;
     workbook_foreach_cell_in_range(epos, range, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | CELL_WALK_LOOK,
                                    [&](Sheet *, int, int, Cell *cell) -> Value * {
                                        StyleFormat *format = cell_get_format(cell);
-                                       if (format != before || style_format_is_general(format))
+                                       const std::pair seen(format, value_is_above_one(cell->value));
+                                       if (seen != before || style_format_is_general(format))
                                            result = quantity_result(QuantityOperation::ALIKE, result,
                                                                     quantity_of(format, cell->value));
-                                       before = format;
+                                       before = seen;
                                        return ++cells < MOST_CELLS_READ ? nullptr : value_terminate_err;
                                    });
     return result;
@@ -76,6 +77,13 @@ static Quantity suggest_range(const Value *range, const EvalPos *epos)
 static bool measures(const QdlFunc *func)
 {
     static constexpr const char *names[] = {"sum", "avedev", "stdev", "stdeva", "stdevp", "stdevpa"};
+    return std::ranges::count(names, func->name) > 0;
+}
+
+// The last argument is none of the values: the 2 in "LARGE(A1:A9,2)", the 10% in "TRIMMEAN(A1:A9,10%)".
+static bool ends_with_choice(const QdlFunc *func)
+{
+    static constexpr const char *names[] = {"large", "small", "trimmean"};
     return std::ranges::count(names, func->name) > 0;
 }
 
@@ -116,13 +124,9 @@ static Quantity suggest_call(const QdlExpr *expr, const EvalPos *epos, int depth
     case QDL_FUNC_AUTO_SECOND: {
         const auto operation = measures(func) ? QuantityOperation::TOTAL : QuantityOperation::ALIKE;
         const int first = is_subtotal || kind == QDL_FUNC_AUTO_SECOND;
-        for (int i = first; i < expr->call.argc; ++i)
-            if (i == first ||
-                expr->call.args[i]->oper != QDL_EXPR_OP_PERCENTAGE) { // "TRIMMEAN(A1:A9,10%)" is no percentage
-                Quantity argument = suggest(expr->call.args[i], epos, depth + 1);
-                argument.has_count &= i == first || operation == QuantityOperation::TOTAL; // not in "LARGE(A1:A9,2)"
-                result = quantity_result(operation, result, argument);
-            }
+        const int end = expr->call.argc - (ends_with_choice(func) && expr->call.argc > 1);
+        for (int i = first; i < end; ++i)
+            result = quantity_result(operation, result, suggest(expr->call.args[i], epos, depth + 1));
         break;
     }
     }

@@ -128,7 +128,9 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
                                                            {"A19", "5 1/2"},
                                                            {"A20", "0 1/3"},
                                                            {"A21", "0 1/4"},
-                                                           {"A25", "00417"}};
+                                                           {"A25", "00417"},
+                                                           {"A26", "0"},
+                                                           {"A27", "310"}};
     // What nobody can type, but choose.
     for (const auto &[row, format] :
          {std::pair(21, "[$EUR] #,##0.00"), {22, "_(\"$\"* #,##0.00_)"}, {23, "0\" kg\""}}) {
@@ -140,6 +142,8 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
     }
     for (const auto &[place, text] : typed)
         book.type(place, text);
+    for (const char *nights : {"A26", "A27"})
+        cell_set_format(book.cell(nights), "0");
     const struct {
         const char *formula, *shown;
     } cases[] = {
@@ -186,6 +190,7 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"sum(A3,A1)", "$100.20"},
         {"sum(A3,A11)", "150.2"},
         {"sum(A3:A6)", "1,253.83"},
+        {"sum(A26:A27,A3)", "310.2"},
         {"sum(A3,A16)", "32.5%"}, // a share that nobody has formatted
         {"A20+A21", " 7/12"},
         {"A19*2", "11     "},

@@ -165,13 +165,15 @@ TEST_F(Statistics, ResultsLookLikeWhatTheyStandFor)
                                                            {"D3", "310"},
                                                            {"C4", "=LARGE(D1:D2,2)"},
                                                            {"C5", "=AVERAGE(D1:D2)"},
-                                                           {"C6", "=MAX(D1:D3)"}};
+                                                           {"C6", "=MAX(D1:D3)"},
+                                                           {"C7", "=MAX(D1:D2,D3)"},
+                                                           {"C8", "=TRIMMEAN(D3,10%)"}};
     for (const auto &[place, text] : typed)
         book.type(place, text);
     std::string shown;
-    for (const char *place : {"C1", "C2", "C3", "C4", "C5", "C6"})
+    for (const char *place : {"C1", "C2", "C3", "C4", "C5", "C6", "C7", "C8"})
         shown += cell_get_rendered_text(book.cell(place)) + " ";
-    EXPECT_EQ(shown, "$32.50 2 26:00 5% 12.5% 310 ");
+    EXPECT_EQ(shown, "$32.50 2 26:00 5% 12.5% 310 310 310 ");
 }
 
 TEST_F(Statistics, ComputesResults)
