@@ -350,14 +350,15 @@ static void negative_chosen(GtkTreeSelection *selection, NumberFormatSelector *n
     choose_by_controls(nfs);
 }
 
-// As the list calls it; who types may write its sign, such as "€" or "CHF".
+// As the list calls it; who types may write its sign or its code: "zł" or "PLN".
 static std::optional<int> currency_called(const char *text)
 {
     std::optional<int> found;
     for (int row = 0; currency_symbols[row].symbol; ++row)
         if (!strcmp(_(currency_symbols[row].description), text))
             return row;
-        else if (!found && currency_sign(row).shown == text)
+        else if (!found &&
+                 (currency_sign(row).shown == text || currency_symbols[row].symbol == "[$" + std::string(text) + "]"))
             found = row;
     return found;
 }

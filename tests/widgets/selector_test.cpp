@@ -141,6 +141,18 @@ TEST_F(FormatSelector, AnAmountBeginsWithTheCountrysCurrency)
     EXPECT_NE(last.find("$"), last.npos) << last;
 }
 
+TEST_F(FormatSelector, KnowsTheCountrysCurrencyByItsSignAndItsCode)
+{
+    const SessionIn session("pl_PL");
+    auto *symbol = reinterpret_cast<OvComboText *>(widget("format_symbol_select"));
+    for (const char *typed : {"zł", "PLN"}) {
+        show("[$EUR] 0");
+        gtk_entry_set_text(GTK_ENTRY(symbol->entry), typed);
+        gtk_widget_activate(symbol->entry);
+        EXPECT_EQ(last, "0 \"zł\"") << typed;
+    }
+}
+
 TEST_F(FormatSelector, LeavesFractionsOfManyDigits)
 {
     show(("# " + std::string(40, '?') + "/" + std::string(40, '?')).c_str());
