@@ -203,8 +203,8 @@ void SolverDialog::remove()
     }
 }
 
-// A constraint that was typed and not added counts, too. It takes the place of the selected one, if that limits the same cells
-// in the same way. False after saying what it lacks.
+// A constraint that was typed and not added counts, too. It takes the place of the selected one where that has the same cells and
+// either the same kind or the same limit. False after saying what it lacks.
 bool SolverDialog::take_typed()
 {
     const bool has_right = solver_has_right_side(type());
@@ -227,8 +227,11 @@ bool SolverDialog::take_typed()
     int number = -1;
     if (selected(&iter))
         gtk_tree_model_get(GTK_TREE_MODEL(store()), &iter, NUMBER, &number, -1);
-    const auto limited = [](const SolverConstraint &c) { return std::tuple(c.lhs, c.cols, c.rows, c.type); };
-    number >= 0 && limited(constraints[size_t(number)]) == limited(*typed) ? change() : add();
+    const auto replaces = [&](const SolverConstraint &c) {
+        return std::tie(c.lhs, c.cols, c.rows) == std::tie(typed->lhs, typed->cols, typed->rows) &&
+               (c.type == typed->type || c.rhs == typed->rhs);
+    };
+    number >= 0 && replaces(constraints[size_t(number)]) ? change() : add();
     return true;
 }
 

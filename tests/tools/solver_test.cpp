@@ -381,6 +381,10 @@ TEST_F(DialogTest, SolverTakesTheConstraintThatIsTypedLast)
     for (const SolverConstraint &c : window.book.sheet()->solver_parameters->constraints)
         listed += c.str + "|";
     EXPECT_EQ(listed, "B1 ≤ D1|A1 ≤ C1|A1 ≤ D1|");
+    type_constraint(dialog, "A1", SOLVER_GE, "D1"); // who turns a limit round has no "=" of both
+    dialog.press("solve_button");
+    EXPECT_EQ(window.book.sheet()->solver_parameters->constraints.back().str, "A1 ≥ D1");
+    EXPECT_EQ(window.book.sheet()->solver_parameters->constraints.size(), 3u);
     dialog.press("cancel_button");
 }
 
