@@ -59,20 +59,25 @@ struct CmdSetText : QdlCommand {
     std::vector<Range> left_selection; // where one had gone on from here, once it was undone
     CellPos left_cursor;
 
-    void lead_back(WorkbookControl *wbc);
-    void lead_on(WorkbookControl *wbc);
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
+    void lead_cursor(WorkbookControl *wbc, bool is_undo) override;
     void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-// Whoever undoes a wrong number types the right one next: it belongs into the same cell.
-void CmdSetText::lead_back(WorkbookControl *wbc)
+// Whoever undoes a wrong number types the right one next: it belongs into the same cell, if that is seen. A redo is followed by the
+// next cell, as the typing was, unless the cursor was taken elsewhere.
+void CmdSetText::lead_cursor(WorkbookControl *wbc, bool is_undo)
 {
-    left_selection.clear();
     SheetView *sv = sheet_get_view(sheet, wb_control_view(wbc));
-    if (!sv || sv->edit_pos == pos || !(cell_in_reach(sv, pos) == pos))
+    if (!is_undo) {
+        if (sv && sv->edit_pos == pos && !left_selection.empty())
+            sv_selection_restore(sv, left_selection, left_cursor);
+        return;
+    }
+    left_selection.clear();
+    if (!sv || sv->edit_pos == pos || sheet_row_is_hidden(sheet, pos.row) || !(cell_in_reach(sv, pos) == pos))
         return;
     left_selection = sv->selections;
     left_cursor = sv->edit_pos_real;
@@ -80,17 +85,8 @@ void CmdSetText::lead_back(WorkbookControl *wbc)
     sv_selection_restore(sv, is_walked ? left_selection : std::vector<Range>{{pos, pos}}, pos);
 }
 
-// A redo is followed by the next cell, as the typing was, unless the cursor was taken elsewhere.
-void CmdSetText::lead_on(WorkbookControl *wbc)
-{
-    SheetView *sv = sheet_get_view(sheet, wb_control_view(wbc));
-    if (sv && sv->edit_pos == pos && !left_selection.empty())
-        sv_selection_restore(sv, left_selection, left_cursor);
-}
-
 Outcome CmdSetText::undo(WorkbookControl *wbc)
 {
-    lead_back(wbc);
     const Range here = {pos, pos};
     result.reset(cellregion_save(sheet, &here));
     return cellregion_restore(old_contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
@@ -98,10 +94,8 @@ Outcome CmdSetText::undo(WorkbookControl *wbc)
 
 Outcome CmdSetText::redo(WorkbookControl *wbc)
 {
-    if (result) {
-        lead_on(wbc);
+    if (result)
         return cellregion_restore(result.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    }
     const Range here = {pos, pos};
     sheet_forget_suggested_formats(sheet, here);
     const bool has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row)));

@@ -314,6 +314,7 @@ static void step(WorkbookControl *wbc, bool is_undo)
         for (const Workbook *changed : {wb, other})
             if (changed)
                 std::ranges::for_each(changed->sheets, sheet_filters_apply);
+    cmd->lead_cursor(wbc, is_undo);
     update_after_action(command_sheet_in(cmd.get(), wb), wbc);
     show_change(cmd.get(), wbc);
     change_list(wb, cmd, is_undo);

@@ -73,6 +73,8 @@ struct QdlCommand {
     const std::vector<Range> &seen() const { return changed_cells.front().seen; }
     virtual Outcome redo(WorkbookControl *wbc) = 0; // its first run, too
     virtual Outcome undo(WorkbookControl *wbc) = 0;
+    // After an undo or redo, when filters have judged the cells.
+    virtual void lead_cursor(WorkbookControl *wbc, bool is_undo) {}
     // The same again, on what is selected now, as a new command.
     virtual void repeat(WorkbookControl *wbc) const {}
     // Brings back what it took from the other workbook, and nothing else; null when there is nothing.

@@ -532,6 +532,19 @@ TEST(Filter, JudgesWhatUndoAndRedoBringBack)
     }
 }
 
+TEST(Filter, LeavesTheCursorWhereAnUndoneTextIsHidden)
+{
+    for (const char *typed : {"plum", "pear"}) { // hidden before the undo, and by it
+        TestBook book("Item\npear\nfig\npear");
+        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+        book.type("A3", typed);
+        qdl_filter_set_condition(filter_over(book.sheet(), "A1:A4"), 0, text_is("pear"), true);
+        sv_go_to(sv, area("A2"));
+        command_undo(book.wbc);
+        EXPECT_EQ(selection_to_string(sv, false), "$A$2") << typed;
+    }
+}
+
 TEST(Filter, LeavesAnotherTablesConditionInForce)
 {
     const std::pair<const char *, void (*)(TestBook & book, QdlFilter * other)> cases[] = {
