@@ -336,7 +336,7 @@ static std::vector<Line> lines_of(Sheet *sheet, const std::vector<Range> &ranges
     std::vector<Line> lines;
     const bool by_columns = goes_by_columns(sheet, ranges.front());
     const auto goes_down = [by_columns](const Range &r) { return by_columns || range_width(&r) == 1; };
-    const Range extent = sheet_get_extent(sheet, false);
+    const Range extent = sheet_get_extent_of_cells(sheet);
     for (const Range &r : ranges) {
         const bool down = goes_down(r);
         Range used = r; // whoever selects all columns, or all rows, means those that hold something

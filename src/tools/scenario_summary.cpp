@@ -58,7 +58,7 @@ static std::vector<EvalPos> result_cells(Sheet *sheet, const std::vector<OwnedVa
         if (!value_to_global_range(value.get(), &range))
             continue;
         Sheet *its_sheet = range.sheet ? range.sheet : sheet;
-        const Range filled = sheet_get_extent(its_sheet, false);
+        const Range filled = sheet_get_extent_of_cells(its_sheet);
         Range &r = range.range;
         range_normalize(&r);
         if (!range_is_singleton(&r) && !(range_overlap(&r, &filled) && range_intersection(&r, &r, &filled)))

@@ -312,7 +312,7 @@ bool range_clip_to_finite(Range *r, const Sheet *sheet)
     const bool all_cols = r->end.col >= SHEET_MAX_COLS - 2, all_rows = r->end.row >= SHEET_MAX_ROWS - 2;
     if (!all_cols && !all_rows)
         return true;
-    const Range used = sheet_get_extent(sheet, false);
+    const Range used = sheet_get_extent_of_cells(sheet);
     const Range clipped = {r->start, {all_cols ? used.end.col : r->end.col, all_rows ? used.end.row : r->end.row}};
     if (!range_valid(&clipped))
         return false;

@@ -1,4 +1,5 @@
 #include "core/formula/range_text.h"
+#include "core/sheet/comment.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/style.h"
 #include "support/test_book.h"
@@ -73,6 +74,8 @@ TEST(RangeTexts, KnowWhatIsUsed)
     r = range("D1:IV10");
     EXPECT_TRUE(range_trim(sheet, &r, true));
 
+    const CellPos beside = {6, 19}; // what floats there, such as charts, isn't meant
+    cell_set_comment(sheet, &beside, "Ann", "A note");
     for (const auto &[given, clipped] : {std::pair{"A1:IT5", "A1:IT5"}, {"A1:IU5", "A1:C5"}, {"A1:B65536", "A1:B5"}}) {
         r = range(given);
         range_clip_to_finite(&r, sheet);
