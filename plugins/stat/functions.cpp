@@ -198,7 +198,7 @@ constexpr Entry entries[] = {
          COMPATIBLE
          EXAMPLE("DEVSQ(1,2,6) equals 14.")
          SEE_ALSO("AVEDEV,VAR")),
-    checked("differences", "rr", "array1,array2", differences, {}, UNIQUE,
+    checked("differences", "rr", "array1,array2", differences, FORMAT_OF_FIRST, UNIQUE,
          FUNCTION("DIFFERENCES", "array1,array2")
          "DIFFERENCES gives by how much the numbers of @array1 exceed those of @array2, for samples that belong together "
          "pair by pair. A pair of which one isn't a number is left out.\n"

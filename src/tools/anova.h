@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "tools/tool_table.h"
+#include "tools/data_set.h"
 
 struct AnovaSingleToolSpecs : AnalysisToolSpecs { // a group for each variable
     double alpha = 0.05;
@@ -19,6 +19,7 @@ struct AnovaTwoFactorToolSpecs {
     // What the engine has read.
     std::vector<std::string> row_labels, col_labels;
     std::vector<std::vector<std::vector<double>>> cells; // the observations by row and column
+    SharedFormat format, sum_format;
 };
 
 std::string anova_complaint(const AnovaTwoFactorToolSpecs &specs);

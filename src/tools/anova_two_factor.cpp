@@ -4,7 +4,6 @@
 #include "core/numeric/range_stat.h"
 #include "core/numeric/wide.h"
 #include "tools/anova.h"
-#include "tools/data_set.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -64,6 +63,9 @@ static void read(AnovaTwoFactorToolSpecs &specs, const GlobalRange &input)
         for (int col = data.start.col; col <= data.end.col; ++col)
             cells.push_back(read_part(col, row, row + specs.replication - 1, false, "").values);
     }
+    const DataSet all = data_set_read({input.sheet, data}, SKIP_MISSING, false, "");
+    specs.format = all.mean_format;
+    specs.sum_format = all.distance_format;
 }
 
 // A row or column without a number holds names, or nothing, or is hidden by a filter.
@@ -221,18 +223,24 @@ static void write_tests(AnalysisOutput *dao, int row, const std::vector<Source> 
 }
 
 // Count, sum, average and variance, along a row or down a column.
-static void write_figures(AnalysisOutput *dao, int col, int row, const std::vector<double> &values, bool down)
+static void write_figures(AnalysisOutput *dao, int col, int row, const AnovaTwoFactorToolSpecs &specs,
+                          const std::vector<double> &values, bool down)
 {
     const int n = int(values.size());
     double sum = 0, average = 0, variance = 0;
     const bool has_sum = !range_sum(values.data(), n, &sum), has_average = !range_average(values.data(), n, &average);
     const bool has_variance = !range_var_est(values.data(), n, &variance);
     dao_set_cell_int(dao, col, row, n);
-    int i = 0;
-    for (const auto &[figure, is_valid] :
-         {std::pair(sum, has_sum), std::pair(average, has_average), std::pair(variance, has_variance)}) {
-        ++i;
-        dao_set_cell_float_na(dao, down ? col : col + i, down ? row + i : row, figure, is_valid);
+    const struct {
+        double figure;
+        bool is_valid;
+        SharedFormat format;
+    } figures[] = {
+        {sum, has_sum, specs.sum_format}, {average, has_average, specs.format}, {variance, has_variance, {}}};
+    for (const auto &[figure, is_valid, format] : figures) {
+        ++(down ? row : col);
+        dao_set_cell_float_na(dao, col, row, figure, is_valid);
+        dao_set_format_of(dao, col, row, col, row, format);
     }
 }
 
@@ -255,11 +263,11 @@ static void write_without_replication(AnalysisOutput *dao, const AnovaTwoFactorT
     tool_write_row_text(dao, 0, 2, _("/SUMMARY/Count/Sum/Average/Variance"));
     for (int i = 0; i < rows; ++i) {
         dao_set_cell(dao, 0, 3 + i, specs.row_labels[i].c_str());
-        write_figures(dao, 1, 3 + i, observations(specs, i, -1), false);
+        write_figures(dao, 1, 3 + i, specs, observations(specs, i, -1), false);
     }
     for (int i = 0; i < cols; ++i) {
         dao_set_cell(dao, 0, rows + 4 + i, specs.col_labels[i].c_str());
-        write_figures(dao, 1, rows + 4 + i, observations(specs, -1, i), false);
+        write_figures(dao, 1, rows + 4 + i, specs, observations(specs, -1, i), false);
     }
 
     const int top = rows + cols + 6;
@@ -286,8 +294,8 @@ static void write_with_replication(AnalysisOutput *dao, const AnovaTwoFactorTool
         dao_set_cell(dao, 0, top, row < rows ? specs.row_labels[row].c_str() : _("Total"));
         tool_write_column_text(dao, 0, top + 1, _("/Count/Sum/Average/Variance"));
         for (int col = 0; col <= cols; ++col)
-            write_figures(dao, col + 1, top + 1, observations(specs, row < rows ? row : -1, col < cols ? col : -1),
-                          true);
+            write_figures(dao, col + 1, top + 1, specs,
+                          observations(specs, row < rows ? row : -1, col < cols ? col : -1), true);
     }
 
     const int top = 6 * rows + 10;

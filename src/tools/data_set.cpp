@@ -1,5 +1,6 @@
 #include "tools/data_set.h"
 
+#include "core/format/quantity.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
@@ -19,6 +20,8 @@ DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_lab
         set.places.resize(set.values.size());
         std::iota(set.places.begin(), set.places.end(), 0);
     }
+    Quantity quantity;
+    const StyleFormat *last_format = nullptr;
     int hidden = 0, last_row = r.range.start.row - 1; // by a filter, so far; whole samples keep the places of these
     sheet_look_at_cells(r.sheet, r.range, [&](Cell *cell) {
         for (; last_row < cell->pos.row; ++last_row)
@@ -34,8 +37,12 @@ DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_lab
         }
         if (!cell_is_number(cell))
             return;
-        if (StyleFormat *format = cell_get_format(cell); !set.format && !style_format_is_general(format))
+        StyleFormat *format = cell_get_format(cell);
+        if (!set.format && !style_format_is_general(format))
             set.format = SharedFormat(style_format_ref(format));
+        if (format != last_format || style_format_is_general(format))
+            quantity = quantity_result(QuantityOperation::ALIKE, quantity, quantity_of(format, cell->value));
+        last_format = format;
         if (missing == KEEP_MISSING) {
             set.values[place - first] = value_get_as_float(cell->value);
         } else {
@@ -43,6 +50,8 @@ DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_lab
             set.places.push_back(int(place - first));
         }
     });
+    set.mean_format = SharedFormat(quantity_format(quantity));
+    set.distance_format = SharedFormat(quantity_format(quantity_result(QuantityOperation::TOTAL, {}, quantity)));
     for (size_t i = 0; missing == KEEP_MISSING && i < set.values.size(); ++i)
         if (std::isnan(set.values[i])) { // no cell holds one
             set.values[i] = 0;

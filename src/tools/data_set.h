@@ -12,7 +12,9 @@ struct DataSet {
     std::vector<double> values;
     std::vector<int> places; // of the values among the range's cells, from 0 on behind the label
     std::string label;
-    SharedFormat format;      // how its first number is shown; null: in no particular way
+    SharedFormat format; // how its first number is shown; null: in no particular way
+    // Likewise, in which any of them can be shown with its decimals, and their mean; and the distance between two: for dates, days.
+    SharedFormat mean_format, distance_format;
     std::vector<int> missing; // positions in `values` where a cell holds no number: there stands a 0
 };
 

@@ -8,6 +8,7 @@ namespace
 {
 struct Statistic {
     std::string label, formula; // {r} is the variable
+    std::optional<std::string> alike = {};
 };
 using Table = std::vector<Statistic>;
 } // namespace
@@ -15,7 +16,7 @@ using Table = std::vector<Statistic>;
 static Table summary(const DescriptiveToolSpecs &specs)
 {
     return {{_("Mean"), "AVERAGE({r})"},
-            {_("Standard Error"), "(VAR({r})/COUNT({r}))^0.5"},
+            {_("Standard Error"), "(VAR({r})/COUNT({r}))^0.5", "STDEV({r})"},
             {_("Median"), specs.median_ss ? "SSMEDIAN({r})" : "MEDIAN({r})"},
             {_("Mode"), "MODE({r})"},
             {_("Standard Deviation"), "STDEV({r})"},
@@ -67,7 +68,8 @@ static void write_table(AnalysisOutput *dao, const DescriptiveToolSpecs &specs, 
         const int col = int(i) + 1;
         tool_write_label(dao, col, 0, specs, i);
         for (int row = 1; const Statistic &statistic : table)
-            dao_set_formula(dao, col, row++, statistic.formula, {{"r", tool_skip_label(specs.variables[i], specs)}});
+            dao_set_formula(dao, col, row++, statistic.formula, {{"r", tool_skip_label(specs.variables[i], specs)}},
+                            statistic.alike);
     }
     dao_set_italic(dao, 1, 0, int(specs.variables.size()), 0);
 }

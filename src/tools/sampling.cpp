@@ -53,7 +53,7 @@ static Outcome draw(AnalysisOutput *dao, SamplingToolSpecs &specs)
             specs.samples.push_back(
                 {set.label,
                  specs.periodic ? periodic_sample(set.values, specs.size) : random_sample(set.values, specs.size),
-                 set.format});
+                 set.mean_format});
     return Outcome::DONE;
 }
 

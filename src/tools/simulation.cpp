@@ -124,6 +124,12 @@ static const char *run_model(SimulationRun &run, const Model &model, const std::
     for (const EvalPos &pos : model.inputs)
         run.names.push_back(
             text_printf("%s %s", _("(Input) "), dao_find_name(pos.sheet, pos.eval.col, pos.eval.row).c_str()));
+    for (const std::vector<EvalPos> *variables : {&model.outputs, &model.inputs})
+        for (const EvalPos &pos : *variables) {
+            const DataSet cell = data_set_read({pos.sheet, {pos.eval, pos.eval}}, SKIP_MISSING, false, "");
+            run.formats.push_back(cell.mean_format);
+            run.distance_formats.push_back(cell.distance_format);
+        }
     const char *problem = run_rounds(run, model, progress);
     Sheet *sheet = run.inputs.sheet;
     sheet->simulation_round = 0;
@@ -150,17 +156,22 @@ struct Report {
 };
 } // namespace
 
-static void write_variable(AnalysisOutput *dao, int row, const std::string &name, const SimulationStats &stats,
-                           int iterations)
+static void write_variable(AnalysisOutput *dao, int row, const SimulationRun &run, size_t variable,
+                           const SimulationStats &stats)
 {
-    dao_set_cell(dao, 1, row, name.c_str());
-    const std::optional<double> figures[] = {stats.minimum,     stats.mean,       stats.maximum,  stats.median,
-                                             stats.mode,        stats.stddev,     stats.variance, stats.skewness,
-                                             stats.kurtosis,    stats.range,      iterations,     stats.confidence,
-                                             stats.lower_limit, stats.upper_limit};
-    int col = 2;
-    for (const std::optional<double> &figure : figures)
-        dao_set_cell_float_na(dao, col++, row, figure.value_or(0), figure.has_value());
+    dao_set_cell(dao, 1, row, run.names[variable].c_str());
+    const SharedFormat &number = run.formats[variable], &distance = run.distance_formats[variable];
+    const std::pair<std::optional<double>, SharedFormat> figures[] = {
+        {stats.minimum, number},     {stats.mean, number},        {stats.maximum, number}, {stats.median, number},
+        {stats.mode, number},        {stats.stddev, distance},    {stats.variance, {}},    {stats.skewness, {}},
+        {stats.kurtosis, {}},        {stats.range, distance},     {run.iterations, {}},    {stats.confidence, distance},
+        {stats.lower_limit, number}, {stats.upper_limit, number},
+    };
+    for (int col = 2; const auto &[figure, format] : figures) {
+        dao_set_cell_float_na(dao, col, row, figure.value_or(0), figure.has_value());
+        dao_set_format_of(dao, col, row, col, row, format);
+        ++col;
+    }
 }
 
 static void write_round(AnalysisOutput *dao, const Report &report, int number)
@@ -173,7 +184,7 @@ static void write_round(AnalysisOutput *dao, const Report &report, int number)
           "(95 %)/Upper Limit (95 %)"));
     dao_set_bold(dao, 1, first - 1, LAST_COL, first - 1);
     for (int i = 0; i < report.variable_count(); ++i)
-        write_variable(dao, first + i, run.names[size_t(i)], run.stats[size_t(number)][size_t(i)], run.iterations);
+        write_variable(dao, first + i, run, size_t(i), run.stats[size_t(number)][size_t(i)]);
     dao_set_bold(dao, 1, first, 1, first + report.variable_count() - 1);
 }
 

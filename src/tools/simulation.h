@@ -4,7 +4,7 @@
 #pragma once
 
 #include "core/value/value.h"
-#include "tools/dao.h"
+#include "tools/data_set.h"
 
 #include <functional>
 
@@ -23,7 +23,8 @@ struct SimulationRun {
 
     // What came out. The outputs stand before the inputs.
     std::vector<std::string> names;
-    std::vector<std::vector<SimulationStats>> stats; // of each round, then of each variable
+    std::vector<SharedFormat> formats, distance_formats; // of the variables' numbers, and of what lies between these
+    std::vector<std::vector<SimulationStats>> stats;     // of each round, then of each variable
 
     int round_count() const { return last_round - first_round + 1; }
 };

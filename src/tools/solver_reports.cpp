@@ -2,6 +2,7 @@
 #include "core/numeric/special.h"
 #include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
+#include "tools/data_set.h"
 #include "tools/solver.h"
 #include "tools/tool_table.h"
 
@@ -28,6 +29,8 @@ struct Report {
     void heading(int col, int row, const char *texts, int last_bold); // a list, as tool_write_row_text takes it
     void text(int col, int row, const char *text) { dao_set_cell(&dao, col, row, text); }
     void number(int col, int row, double number) { dao_set_cell_float(&dao, col, row, number); }
+    void number_of(int col, int row, double number, const CellPos &pos);         // that the cell could hold
+    void difference_of(int col, int row, double difference, const CellPos &pos); // between two of those
     void current_value(int col, int row, const CellPos &pos) { dao_copy_cell(&dao, col, row, sheet, pos); }
     void name(int row, const CellPos &pos, const std::string &name);
     int terms(int row, const std::vector<double> &coefficients); // how many
@@ -61,6 +64,20 @@ void Report::name(int row, const CellPos &pos, const std::string &name)
     text(2, row, name.c_str());
 }
 
+void Report::number_of(int col, int row, double number, const CellPos &pos)
+{
+    this->number(col, row, number);
+    dao_set_format_of(&dao, col, row, col, row,
+                      data_set_read({sheet, {pos, pos}}, SKIP_MISSING, false, "").mean_format);
+}
+
+void Report::difference_of(int col, int row, double difference, const CellPos &pos)
+{
+    number(col, row, difference);
+    dao_set_format_of(&dao, col, row, col, row,
+                      data_set_read({sheet, {pos, pos}}, SKIP_MISSING, false, "").distance_format);
+}
+
 static bool is_relation(const SolverRow &row)
 {
     return solver_has_right_side(row.constraint.type);
@@ -79,14 +96,14 @@ static void solver_answer_report(WorkbookControl *wbc, Sheet *sheet, const Solve
     const char *columns = _("/Cell/Name/Original Value/Final Value");
     report.heading(1, 6, columns, 4);
     report.name(7, target, results.target_name);
-    report.number(3, 7, results.initial_value_of_obj_fn);
-    report.number(4, 7, results.value_of_obj_fn);
+    report.number_of(3, 7, results.initial_value_of_obj_fn, target);
+    report.number_of(4, 7, results.value_of_obj_fn, target);
 
     report.heading(1, 11, columns, 4);
     for (int i = 0; i < n; ++i) {
         const SolverVariable &variable = results.variables[size_t(i)];
         report.name(12 + i, variable.pos, variable.name);
-        report.number(3, 12 + i, variable.initial_value);
+        report.number_of(3, 12 + i, variable.initial_value, variable.pos);
         report.current_value(4, 12 + i, variable.pos);
     }
 
@@ -95,11 +112,11 @@ static void solver_answer_report(WorkbookControl *wbc, Sheet *sheet, const Solve
         const SolverRow &row = results.rows[size_t(k)];
         const int at = n + 16 + k;
         report.name(at, row.constraint.lhs, row.name);
-        report.number(3, at, row.lhs);
+        report.number_of(3, at, row.lhs, row.constraint.lhs);
         report.text(4, at, row.constraint.str.c_str());
         report.text(5, at, is_binding(row) ? _("Binding") : _("Not Binding"));
         if (is_relation(row))
-            report.number(6, at, row.slack);
+            report.difference_of(6, at, row.slack, row.constraint.lhs);
     }
     report.finish(_("Answer Report"), 5);
     report.text(0, 5,
@@ -121,10 +138,10 @@ static void write_allowable_changes(Report &report, int at, const SolverRow &row
     switch (row.constraint.type) {
     case SOLVER_LE:
         report.text(6, at, _("Infinity"));
-        report.number(7, at, row.slack);
+        report.difference_of(7, at, row.slack, row.constraint.lhs);
         break;
     case SOLVER_GE:
-        report.number(6, at, row.slack);
+        report.difference_of(6, at, row.slack, row.constraint.lhs);
         report.text(7, at, _("Infinity"));
         break;
     default:
@@ -153,7 +170,7 @@ static void solver_sensitivity_report(WorkbookControl *wbc, Sheet *sheet, const 
         report.name(at, row.constraint.lhs, row.name);
         report.current_value(3, at, row.constraint.lhs);
         report.number(4, at, row.shadow_price);
-        report.number(5, at, row.rhs);
+        report.number_of(5, at, row.rhs, row.constraint.lhs);
         write_allowable_changes(report, at, row);
     }
     report.finish(_("Sensitivity Report"), 7);
@@ -167,8 +184,9 @@ static void solver_limits_report(WorkbookControl *wbc, Sheet *sheet, const Solve
     report.text(2, 5, _("Target"));
     dao_set_bold(&report.dao, 2, 5, 2, 5);
     report.heading(1, 6, _("/Cell/Name/Value"), 3);
-    report.name(7, report.params.target_cell, results.target_name);
-    report.number(3, 7, results.value_of_obj_fn);
+    const CellPos &target = report.params.target_cell;
+    report.name(7, target, results.target_name);
+    report.number_of(3, 7, results.value_of_obj_fn, target);
 
     report.text(2, 10, _("Adjustable"));
     for (const int col : {5, 8}) {
@@ -182,10 +200,10 @@ static void solver_limits_report(WorkbookControl *wbc, Sheet *sheet, const Solve
         const SolverLimits &limits = variable.limits;
         report.name(12 + i, variable.pos, variable.name);
         report.current_value(3, 12 + i, variable.pos);
-        report.number(5, 12 + i, limits.lower_limit);
-        report.number(6, 12 + i, limits.lower_result);
-        report.number(8, 12 + i, limits.upper_limit);
-        report.number(9, 12 + i, limits.upper_result);
+        report.number_of(5, 12 + i, limits.lower_limit, variable.pos);
+        report.number_of(6, 12 + i, limits.lower_result, target);
+        report.number_of(8, 12 + i, limits.upper_limit, variable.pos);
+        report.number_of(9, 12 + i, limits.upper_result, target);
     }
     for (const int spacer : {4, 7})
         report.text(spacer, 3, "A");

@@ -268,21 +268,25 @@ std::string tool_cell(const AnalysisOutput *dao, int col, int row)
     return cell_coord_name(dao->start_col + dao->offset_col + col, dao->start_row + dao->offset_row + row);
 }
 
-void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &pattern, const ToolNames &names)
+void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &pattern, const ToolNames &names,
+                     const std::optional<std::string> &alike)
 {
     if (!dao_cell_is_visible(dao, col, row))
         return;
     const CellPos pos = {dao->start_col + dao->offset_col + col, dao->start_row + dao->offset_row + row};
     const ParsePos pp = {pos, dao->sheet, dao->sheet->workbook};
-    const auto parse = [&](bool is_lasting) {
+    const auto parse = [&](const std::string &pattern, bool is_lasting) {
         const Owned<QdlExprConventions, qdl_expr_conventions_free> convs(formula_conventions());
         const std::string formula = expand(pattern, names, is_lasting, convs.get());
         return OwnedExpr(qdl_expr_parse_str(formula.c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, convs.get(), nullptr));
     };
-    OwnedExpr expr = parse(true);
+    OwnedExpr expr = parse(pattern, true);
     g_return_if_fail(expr != nullptr);
-    dao_suit_format(dao, col, row, expr.get());
-    dao_set_cell_expr(dao, col, row, (dao->put_formulas ? std::move(expr) : parse(false)).release());
+    if (!alike)
+        dao_suit_format(dao, col, row, expr.get());
+    else if (!alike->empty())
+        dao_suit_format(dao, col, row, parse(*alike, true).get());
+    dao_set_cell_expr(dao, col, row, (dao->put_formulas ? std::move(expr) : parse(pattern, false)).release());
 }
 
 // ---- Texts

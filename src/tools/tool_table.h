@@ -12,6 +12,7 @@
 #include "core/value/value.h"
 #include "tools/dao.h"
 
+#include <optional>
 #include <unordered_map>
 #include <variant>
 
@@ -55,8 +56,10 @@ using ToolNames = std::unordered_map<std::string, std::variant<std::string, Glob
 
 std::string tool_number(double v);                                  // all digits
 std::string tool_cell(const AnalysisOutput *dao, int col, int row); // a cell of the output, relative
-// Without "=". All names in the pattern must be known.
-void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &pattern, const ToolNames &names = {});
+// Without "=". All names in the pattern must be known. `alike`: a pattern whose result looks as this one's should, for formulas
+// that don't tell that themselves; empty: a plain number.
+void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &pattern, const ToolNames &names = {},
+                     const std::optional<std::string> &alike = {});
 
 // ---- Texts. Those of a list stand in one translated text, each after the separator with which that begins.
 

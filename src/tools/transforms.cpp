@@ -31,6 +31,15 @@ static void write_gaps(AnalysisOutput *dao, const DataSet &set, int columns)
     }
 }
 
+// Of averages, and of their errors in the next column.
+static void write_formats(AnalysisOutput *dao, const DataSet &set, bool has_errors)
+{
+    const int last_row = set.places.empty() ? 0 : set.places.back() + 1;
+    dao_set_format_of(dao, 0, 1, 0, last_row, set.mean_format);
+    if (has_errors)
+        dao_set_format_of(dao, 1, 1, 1, last_row, set.distance_format);
+}
+
 // `write` puts one variable into its columns.
 template <class Specs>
 static Outcome run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor,
@@ -88,8 +97,7 @@ static void write_moving_average(AnalysisOutput *dao, const DataSet &set, const 
         dao_set_cell_float_na(dao, 1, row, std::sqrt(std::max(0.0, double(squares)) / double(interval)),
                               i + 2 >= 2 * interval);
     }
-    if (!set.places.empty())
-        dao_set_format_of(dao, 0, 1, 0, set.places.back() + 1, set.format);
+    write_formats(dao, set, specs.std_errors);
 }
 
 Outcome analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
@@ -122,8 +130,7 @@ static void write_smoothed(AnalysisOutput *dao, const DataSet &set, const ExpSmo
         dao_set_cell_float_na(dao, 1, row, std::sqrt(mean), i > 3);
         errors.push_back((set.values[i] - forecast) * (set.values[i] - forecast));
     }
-    if (!set.places.empty())
-        dao_set_format_of(dao, 0, 1, 0, set.places.back() + 1, set.format);
+    write_formats(dao, set, specs.std_errors);
 }
 
 Outcome analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
@@ -155,7 +162,7 @@ static void write_ranks(AnalysisOutput *dao, const DataSet &set, const RankingTo
             dao_set_cell_float(dao, 3, i + 1, 1 - first / (count - 1.0));
         }
     }
-    dao_set_format_of(dao, 1, 1, 1, count, set.format);
+    dao_set_format_of(dao, 1, 1, 1, count, set.mean_format);
     dao_set_percent(dao, 3, 1, 3, count);
 }
 

@@ -13,6 +13,7 @@ struct Test {
     // What column 1 holds from row 4 on, below the mean {m1}, the variance {v1} and the number {n1} of the first sample; {4}, {5} ...
     // are the cells of those rows. Null: the assumed difference of the means.
     std::vector<const char *> formulas;
+    int statistic; // the row of what is tested: a ratio, which no unit belongs to
     std::vector<std::pair<int, const char *>> second_column = {}; // row and formula
     bool is_variance_known = false;
 };
@@ -73,7 +74,8 @@ static void write_table(AnalysisOutput *dao, const TwoSampleSpecs &specs, const 
     names["df2"] = dao_cell_is_visible(dao, 2, 4) ? tool_cell(dao, 2, 4) : "{n2}-1";
     for (int row = 4; row < rows; ++row)
         if (const char *formula = test.formulas[row - 4])
-            dao_set_formula(dao, 1, row, formula, names);
+            dao_set_formula(dao, 1, row, formula, names,
+                            row == test.statistic ? std::optional<std::string>("") : std::nullopt);
         else
             dao_set_cell_float(dao, 1, row, specs.mean_diff);
     for (const auto &[row, formula] : test.second_column)
@@ -106,6 +108,7 @@ Outcome analysis_tool_ztest_engine(AnalysisOutput *dao, void *specs, AnalysisEng
                                  "z Critical one-tail/P (Z<=z) two-tail/z Critical two-tail"),
                               {nullptr, "{m1}-{m2}", "({5}-{4})/({v1}/{n1}+{v2}/{n2})^0.5", "NORMSDIST(MIN({6};-{6}))",
                                "-NORMSINV({alpha})", "2*NORMSDIST(MIN({6};-{6}))", "-NORMSINV({alpha}/2)"},
+                              6,
                               {},
                               true};
     return run(dao, specs, step, descriptor, test);
@@ -122,7 +125,8 @@ Outcome analysis_tool_ttest_paired_engine(AnalysisOutput *dao, void *specs, Anal
            "Variance of the Differences/df/t Stat/P (T<=t) one-tail/t Critical one-tail/P (T<=t) two-tail/t Critical "
            "two-tail"),
         {"CORREL({x};{y})", nullptr, "AVERAGE({x-y})", "VAR({x-y})", "COUNT({x-y})-1", "({6}-{5})/({7}/({8}+1))^0.5",
-         "TDIST(MAX({9};-{9});{8};1)", "TINV(2*{alpha};{8})", "TDIST(MAX({9};-{9});{8};2)", "TINV({alpha};{8})"}};
+         "TDIST(MAX({9};-{9});{8};1)", "TINV(2*{alpha};{8})", "TDIST(MAX({9};-{9});{8};2)", "TINV({alpha};{8})"},
+        9};
     return run(dao, specs, step, descriptor, test);
 }
 
@@ -137,7 +141,8 @@ Outcome analysis_tool_ttest_eqvar_engine(AnalysisOutput *dao, void *specs, Analy
                                  "P (T<=t) one-tail/t Critical one-tail/P (T<=t) two-tail/t Critical two-tail"),
                               {"(({n1}-1)*{v1}+({n2}-1)*{v2})/(({n1}-1)+({n2}-1))", nullptr, "{m1}-{m2}", "{n1}+{n2}-2",
                                "({6}-{5})/({4}/{n1}+{4}/{n2})^0.5", "TDIST(MAX({8};-{8});{7};1)", "TINV(2*{alpha};{7})",
-                               "TDIST(MAX({8};-{8});{7};2)", "TINV({alpha};{7})"}};
+                               "TDIST(MAX({8};-{8});{7};2)", "TINV({alpha};{7})"},
+                              8};
     return run(dao, specs, step, descriptor, test);
 }
 
@@ -153,7 +158,8 @@ Outcome analysis_tool_ttest_neqvar_engine(AnalysisOutput *dao, void *specs, Anal
                               {nullptr, "{m1}-{m2}",
                                "({v1}/{n1}+{v2}/{n2})^2/(({v1}/{n1})^2/({n1}-1)+({v2}/{n2})^2/({n2}-1))",
                                "({5}-{4})/({v1}/{n1}+{v2}/{n2})^0.5", "TDIST(MAX({7};-{7});{6};1)",
-                               "TINV(2*{alpha};{6})", "TDIST(MAX({7};-{7});{6};2)", "TINV({alpha};{6})"}};
+                               "TINV(2*{alpha};{6})", "TDIST(MAX({7};-{7});{6};2)", "TINV({alpha};{6})"},
+                              7};
     return run(dao, specs, step, descriptor, test);
 }
 
@@ -167,6 +173,7 @@ Outcome analysis_tool_ftest_engine(AnalysisOutput *dao, void *specs, AnalysisEng
                                  "P two-tail/F Critical two-tail"),
                               {"{n1}-1", "{v1}/{v2}", "FDIST({5};{4};{df2})", "FINV({alpha};{4};{df2})", "1-{6}",
                                "FINV({1-alpha};{4};{df2})", "2*MIN({6};{8})", "FINV({1-alpha/2};{4};{df2})"},
+                              5,
                               {{4, "{n2}-1"}, {11, "FINV({alpha/2};{4};{df2})"}}};
     return run(dao, specs, step, descriptor, test);
 }

@@ -214,8 +214,9 @@ TEST(Solver, StopsWhenTimeIsOver)
 
 TEST(Solver, ReportsWhatItFound)
 {
-    TestBook book("Amount | 0 | 0 | | \nProfit | 30 | -1 | =B1*B2+C1*C2 | \nWood | 4 | 2 | =B1*B3+C1*C3+5 | 105\nHours "
+    TestBook book("Amount | 0 | 0 | | \nProfit | $30 | -1 | | \nWood | 4 | 2 | =B1*B3+C1*C3+5 | 105\nHours "
                   "| 3 | 4 | =B1*B4+C1*C4 | 120");
+    book.type("D2", "=B1*B2+C1*C2");
     model(book, SOLVER_MAXIMIZE, "D2", "B1:C1", {"D3:D4 <= E3:E4"});
     std::string error;
     const auto results = solver(book.wbc, book.sheet(), &error);
@@ -244,6 +245,7 @@ TEST(Solver, ReportsWhatItFound)
         {"Dual Program Report (1)!A4", ""}};
     for (const auto &[place, text] : expected)
         EXPECT_EQ(book.value(place), text) << place;
+    EXPECT_EQ(cell_get_rendered_text(book.cell("Answer Report (1)!E8")), "$750.00");
 }
 
 // The last term would end beyond the sheet.

@@ -12,9 +12,11 @@
 #include "tools/regression_tool.h"
 #include "tools/sampling.h"
 #include "tools/tools.h"
+#include "tools/transforms.h"
 #include "tools/two_sample_tests.h"
 
 #include <cmath>
+#include <cstring>
 
 // Figures were computed elsewhere, with 40 digits.
 using StatisticsTools = StatisticsTest;
@@ -233,6 +235,54 @@ TEST_F(StatisticsTools, CountWhatIsSeenAndIsANumber)
     EXPECT_TRUE(run_tool(book, analysis_tool_descriptive_engine, std::make_shared<DescriptiveToolSpecs>(figures),
                          range_output(book.sheet(), {{7, 0}, {7, 0}})));
     EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST_F(StatisticsTools, FiguresLookLikeWhatTheyAreAbout)
+{
+    TestBook book("$12.50 | $20.00 | 8:00 | 5% | 1,200\n$13.50 | $25.00 | 9:30 | 7% | 33.5\n"
+                  "$11.00 | $21.00 | 7:15 | 2% | 950.5\n$12.00 | $22.00 | 8:45 | 3% | 7.25");
+    const auto input = [&](int first, int last) { return GlobalRange{book.sheet(), {{first, 0}, {last, 3}}}; };
+    const auto run = [&](AnalysisEngine engine, const auto &specs) {
+        ASSERT_FALSE(run_on_new_sheet(book, engine, specs));
+    };
+    TwoSampleSpecs samples = {.variables = {input(0, 0), input(1, 1)}, .known_variances = {1, 2}};
+    run(analysis_tool_ztest_engine, samples);
+    run(analysis_tool_ttest_paired_engine, samples);
+    run(analysis_tool_ttest_eqvar_engine, samples);
+    run(analysis_tool_ttest_neqvar_engine, samples);
+    DescriptiveToolSpecs figures;
+    figures.input = {input(0, 3)};
+    figures.summary = true;
+    run(analysis_tool_descriptive_engine, figures);
+    MovingAverageToolSpecs averages;
+    averages.input = {input(2, 3)};
+    averages.interval = 2;
+    averages.std_errors = true;
+    run(analysis_tool_moving_average_engine, averages);
+    RankingToolSpecs ranks;
+    ranks.input = {input(4, 4)};
+    run(analysis_tool_ranking_engine, ranks);
+    run(analysis_tool_anova_two_factor_engine, AnovaTwoFactorToolSpecs{.input = input(0, 1)});
+    const std::pair<const char *, const char *> cases[] = {
+        {"z-Test (1)!B6", "-$9.75"},
+        {"z-Test (1)!B7", "-11.2583"}, // in standard deviations
+        {"t-Test (1)!B7", "-$9.75"},
+        {"t-Test (1)!B10", "-11.7589"},
+        {"t-Test (2)!B9", "-8.13206"},
+        {"t-Test (3)!B8", "-8.13206"},
+        {"Descriptive Statistics (1)!B3", "$0.52"},
+        {"Descriptive Statistics (1)!D3", "0:29"},
+        {"Moving Average (1)!A4", "8:22"},
+        {"Moving Average (1)!B4", "0:57"},
+        {"Moving Average (1)!C4", "4.5%"},
+        {"Ranks (1)!B2", "1,200"},
+        {"Ranks (1)!B4", "33.5"},
+        {"Anova (1)!C4", "$32.50"},
+        {"Anova (1)!D4", "$16.25"},
+        {"Anova (1)!E4", "28.125"},
+    };
+    for (const auto &[place, shown] : cases)
+        EXPECT_EQ(cell_get_rendered_text(book.cell(place)).substr(0, strlen(shown)), shown) << place;
 }
 
 TEST_F(StatisticsTools, AskBeforeTheyTakeMoreThanTheChosenCell)

@@ -76,7 +76,7 @@ static Quantity suggest_range(const Value *range, const EvalPos *epos)
 // What comes out counts how much there is, or how far apart, rather than to be one of the arguments.
 static bool measures(const QdlFunc *func)
 {
-    static constexpr const char *names[] = {"sum", "avedev", "stdev", "stdeva", "stdevp", "stdevpa"};
+    static constexpr const char *names[] = {"sum", "avedev", "differences", "stdev", "stdeva", "stdevp", "stdevpa"};
     return std::ranges::count(names, func->name) > 0;
 }
 
