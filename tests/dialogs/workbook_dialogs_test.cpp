@@ -63,10 +63,10 @@ TEST_F(DialogTest, AWordThatWasTypedIsLeftAloneByAutocorrect)
     RealWindow window("1");
     dialog_autocorrect(window.wbcg);
     const OpenDialog dialog(window, "AutoCorrect");
-    dialog.type("init_caps_entry", "PCs");
+    dialog.type("init_caps_entry", "ABi");
     dialog.press("ok_button");
-    window.book.type("A1", "PCs and TVs");
-    EXPECT_EQ(window.book.value("A1"), "PCs and Tvs");
+    window.book.type("A1", "ABi and OEm");
+    EXPECT_EQ(window.book.value("A1"), "ABi and Oem");
 }
 
 TEST_F(DialogTest, ZoomShowsThePresetAndChangesTheChosenSheets)

@@ -7,6 +7,7 @@
 #include <glib.h>
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 #include <string_view>
 
@@ -107,6 +108,19 @@ static std::string_view word_at(const std::string &text, size_t start)
     return std::string_view(text).substr(start, size_t(end - text.c_str()) - start);
 }
 
+// "PCs", "MHz", "VSt" and "UStG" are written so: a word has a vowel, and no more capitals. Others have to be known. Letters with
+// digits behind them are a code.
+static bool has_two_capitals(const std::string &text, size_t start)
+{
+    const std::string_view word = word_at(text, start);
+    static constexpr const char *known[] = {"IDs", "IPs", "ICs", "OPs", "AGs", "USt", "ESt", "NOx", "GBit", "MBit"};
+    const auto is_vowel = [](char c) { return (c & 0x80) || strchr("aeiouyAEIOUY", c); }; // or perhaps one
+    const auto is_capital = [](char c) { return g_ascii_isupper(c) != 0; };
+    return g_ascii_isdigit(text[start + word.size()]) || std::ranges::none_of(word, is_vowel) ||
+           std::ranges::count_if(word, is_capital) > 2 || std::ranges::find(known, word) != std::end(known) ||
+           is_exception(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, word);
+}
+
 // The second of two capitals at the start of a word was held too long, when a small letter follows.
 static std::string correct_initial_caps(const std::string &text)
 {
@@ -128,7 +142,7 @@ static std::string correct_initial_caps(const std::string &text)
             state = g_unichar_isupper(c) ? TWO_CAPITALS : IN_WORD;
             break;
         case TWO_CAPITALS:
-            if (g_unichar_islower(c) && !is_exception(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, word_at(text, word))) {
+            if (g_unichar_islower(c) && !has_two_capitals(text, word)) {
                 char small[6];
                 const int length = g_unichar_to_utf8(g_unichar_tolower(g_utf8_get_char(result.c_str() + last)), small);
                 result.replace(last, std::string::npos, small, size_t(length));

@@ -16,7 +16,8 @@ TEST(Autocorrect, CorrectsWhatIsTyped)
         {"TUesday and tuesday", "Tuesday and Tuesday"},
         {"MOnday monday monday", "Monday Monday monday"},
         {"sundays", "Sundays"},
-        {"PCs, TVs and BOoks", "PCs, Tvs and Books"},
+        {"ABi, OEm and BOoks", "ABi, Oem and Books"},
+        {"PCs of 3 GHz, VSt and USt (UStG), ABc12", "PCs of 3 GHz, VSt and USt (UStG), ABc12"},
         {"It rains. über uns", "It rains. Über uns"},
         {"Really? yes! ok. no", "Really? Yes! Ok. no"},
         {"evtl. morgen, incl. tax", "evtl. morgen, incl. tax"},
@@ -29,7 +30,7 @@ TEST(Autocorrect, CorrectsWhatIsTyped)
     };
     TestBook book;
     (void)autocorrect_get_feature(AUTOCORRECT_REPLACE); // reads the preferences
-    autocorrect_set_exceptions(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, {"PCs"});
+    autocorrect_set_exceptions(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, {"ABi"});
     autocorrect_set_exceptions(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, {"hrly"});
     for (const auto &c : cases)
         EXPECT_EQ(autocorrect_tool(c.typed), c.text);
