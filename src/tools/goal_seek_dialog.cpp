@@ -5,6 +5,7 @@
 #include "core/format/format_render.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/entered_text.h"
 #include "core/sheet/followed_range.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
@@ -94,9 +95,17 @@ double GoalSeekDialog::read_bound(const char *id, const Place &place, double oth
     return otherwise;
 }
 
-static std::string general(const Sheet *sheet, const Value *value)
+// With all its digits, and still an amount, a date or a percentage if the cell shows one.
+static std::string number_at(const Place &place)
 {
-    return value ? format_value(style_format_general(), value, nullptr, -1, workbook_date_conv(sheet->workbook)) : "";
+    const QdlDateConventions *date_conv = workbook_date_conv(place.sheet->workbook);
+    const Value *value = place.value();
+    if (!value || !value_type_is_number(value->type))
+        return value ? format_value(style_format_general(), value, nullptr, -1, date_conv) : "";
+    const OwnedValue number(value_dup(value));
+    if (StyleFormat *format = place.format(); !style_format_is_general(format))
+        value_set_fmt(number.get(), format);
+    return number_get_entered_text(number.get(), place.format(), date_conv);
 }
 
 void GoalSeekDialog::show_result(const Place &set, const Place &changing, double target, bool found)
@@ -110,9 +119,11 @@ void GoalSeekDialog::show_result(const Place &set, const Place &changing, double
                                      name));
     const Value *reached = set.value();
     const OwnedValue distance(value_new_float(target - (reached ? value_get_as_float(reached) : 0)));
-    show("target-value", found ? general(sheet, distance.get()) : "");
-    show("current-value", found ? general(sheet, reached) : "");
-    show("solution", found ? general(sheet, changing.value()) : "");
+    show("target-value",
+         found ? format_value(style_format_general(), distance.get(), nullptr, -1, workbook_date_conv(sheet->workbook))
+               : "");
+    show("current-value", found ? number_at(set) : "");
+    show("solution", found ? number_at(changing) : "");
     set_shown("result-table", true);
 }
 

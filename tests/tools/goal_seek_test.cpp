@@ -63,6 +63,7 @@ TEST_F(DialogTest, GoalSeekChangesTheCellInOneStep)
     dialog.press("ok_button");
     EXPECT_EQ(window.book.value("A1"), "3");
     EXPECT_EQ(cell_get_rendered_text(window.book.cell("A1")), "300%"); // as the number before
+    EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(dialog["solution"])), "300%");
     dialog.type("to_value-entry", "-1");
     dialog.press("ok_button");
     EXPECT_EQ(window.book.value("A1"), "1");
