@@ -101,11 +101,25 @@ const char *ToolDialogState::obstacle()
     return text ? text : output_obstacle();
 }
 
+// Formulas can't leave out what a filter hides.
+const char *ToolDialogState::output_note() const
+{
+    AnalysisOutput output;
+    if (!gdao || !qdl_dao_get_data(gdao, &output) || !output.put_formulas)
+        return nullptr;
+    for (QdlExprEntry *entry : {input_entry, input_entry_2})
+        if (entry &&
+            std::ranges::any_of(tool_input(qdl_expr_entry_parse_as_list(entry, sheet), sheet), tool_has_filtered_rows))
+            return _("A filter hides rows of the input. The results stay as they are now, as values.");
+    return nullptr;
+}
+
 void ToolDialogState::update_sensitivity()
 {
     const char *text = obstacle();
-    const bool warns = text && *text && gtk_widget_get_visible(dialog);
-    gtk_label_set_text(GTK_LABEL(widget("warnings")), warns ? text : "");
+    const char *words = !text ? output_note() : gtk_widget_get_visible(dialog) ? text : nullptr;
+    const bool warns = words && *words;
+    gtk_label_set_text(GTK_LABEL(widget("warnings")), warns ? words : "");
     set_shown("warnings", warns); // words that aren't there take no room
     for (const char *id : {"ok_button", "apply_button"})
         if (GtkWidget *button = layout_widget(layout.get(), id))

@@ -146,7 +146,13 @@ GtkWidget *qdl_dao_new(WorkbookControl *wbcg, const char *inplace_str)
     g_signal_connect_after(gdao->output_entry, "changed", G_CALLBACK(choice_changed), gdao);
     g_signal_connect_after(gdao->outputrange, "toggled", G_CALLBACK(choice_changed), gdao);
     g_signal_connect_swapped(gdao->newworkbook, "toggled", G_CALLBACK(propose_put), gdao);
-    const auto put_chosen = [](QdlDao *gdao) { gdao->has_chosen_put = gdao->has_chosen_put || !gdao->is_proposing; };
+    g_signal_connect_after(gdao->newworkbook, "toggled", G_CALLBACK(choice_changed), gdao);
+    const auto put_chosen = [](QdlDao *gdao) {
+        if (gdao->is_proposing)
+            return;
+        gdao->has_chosen_put = true;
+        g_signal_emit(gdao, readiness_changed_signal, 0);
+    };
     g_signal_connect_swapped(gdao->put_menu, "changed", G_CALLBACK(+put_chosen), gdao);
     const auto entered = [](QdlDao *gdao) { g_signal_emit(gdao, activate_signal, 0); };
     g_signal_connect_swapped(gdao->output_entry, "activate", G_CALLBACK(+entered), gdao);

@@ -500,6 +500,16 @@ TEST_F(DialogTest, ToolsProposeWhatSuitsTheInput)
     EXPECT_EQ(put(), 0) << "formulas would read a workbook that isn't open";
     figures.choose("newsheet-button");
     EXPECT_EQ(put(), 1);
+
+    const auto warns = [&] { return gtk_widget_get_visible(figures["warnings"]) != 0; };
+    EXPECT_FALSE(warns());
+    const Range table = {{0, 0}, {1, 3}};
+    qdl_filter_set_condition(qdl_filter_new(window.book.sheet(), &table), 1,
+                             qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(1)), true);
+    qdl_expr_entry_load_from_text(entry(figures, 0), "A1:B4");
+    EXPECT_TRUE(warns()) << "formulas can't leave out hidden rows";
+    gtk_combo_box_set_active(GTK_COMBO_BOX(figures["put_menu"]), 0);
+    EXPECT_FALSE(warns());
 }
 
 TEST_F(DialogTest, TestsOfMeansAskForWhatTheyNeed)
