@@ -5,6 +5,7 @@
 #include "core/formula/format_suggest.h"
 #include "core/formula/function.h"
 #include "core/formula/parser.h"
+#include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
@@ -36,10 +37,54 @@ std::vector<GlobalRange> tool_input(const std::vector<OwnedValue> &ranges, Sheet
     return input;
 }
 
+static bool has_number(const GlobalRange &variable)
+{
+    bool found = false;
+    sheet_look_at_cells(variable.sheet, variable.range, [&](Cell *cell) {
+        if (found || sheet_row_is_filtered(variable.sheet, cell->pos.row))
+            return;
+        cell_bring_up_to_date(cell);
+        found = cell_is_number(cell);
+    });
+    return found;
+}
+
+// Where a table in whole columns begins whose first filled row is `first`: its title may stand alone in the first column, above
+// the headings.
+static int row_below_title(const std::vector<GlobalRange> &columns, int first)
+{
+    constexpr int MOST = 20; // rows that a title takes
+    Sheet *sheet = columns.front().sheet;
+    const auto first_col = [](const GlobalRange &r) { return r.range.start.col; };
+    const int title_col = first_col(std::ranges::min(columns, {}, first_col));
+    int heading = first + MOST;
+    std::vector<Range> tables;
+    for (const GlobalRange &r : columns) {
+        if (r.sheet != sheet)
+            return first;
+        const Range beside = {{std::max(r.range.start.col, title_col + 1), first}, {r.range.end.col, heading}};
+        if (beside.start.col <= beside.end.col)
+            sheet_look_at_cells(r.sheet, beside, [&](const Cell *cell) {
+                if (!cell_is_empty(cell))
+                    heading = std::min(heading, cell->pos.row);
+            });
+        tables.push_back(r.range);
+    }
+    if (heading == first || heading == first + MOST ||
+        has_number({sheet, {{title_col, first}, {title_col, heading - 1}}}))
+        return first;
+    for (Range &table : tables)
+        table.start.row = heading;
+    return ranges_heading_lines(sheet, tables, true, true) ? heading : first;
+}
+
 std::vector<GlobalRange> tool_filled_part(std::vector<GlobalRange> ranges)
 {
     enum { LAST_COL = SHEET_MAX_COLS - 1, LAST_ROW = SHEET_MAX_ROWS - 1 };
     Range filled = {{LAST_COL, LAST_ROW}, {0, 0}};
+    const bool are_columns = !ranges.empty() && std::ranges::all_of(ranges, [](const GlobalRange &r) {
+        return r.range.end.row == LAST_ROW;
+    });
     for (const auto &[sheet, r] : ranges)
         if (r.end.col < LAST_COL && r.end.row < LAST_ROW)
             range_union(&filled, &filled, &r);
@@ -58,6 +103,9 @@ std::vector<GlobalRange> tool_filled_part(std::vector<GlobalRange> ranges)
         if (r.end.row == LAST_ROW)
             cut(r.start.row, r.end.row, filled.start.row, filled.end.row);
     }
+    if (are_columns && filled.start.row < filled.end.row)
+        for (const int first = row_below_title(ranges, filled.start.row); auto &[sheet, r] : ranges)
+            r.start.row = std::max(r.start.row, first);
     return ranges;
 }
 
@@ -84,18 +132,6 @@ std::vector<GlobalRange> tool_split_input(const std::vector<GlobalRange> &input,
 bool tool_has_filtered_rows(const GlobalRange &r)
 {
     return rows_count(sheet_rows_seen(r.sheet, r.range.start.row, r.range.end.row)) < range_height(&r.range);
-}
-
-static bool has_number(const GlobalRange &variable)
-{
-    bool found = false;
-    sheet_look_at_cells(variable.sheet, variable.range, [&](Cell *cell) {
-        if (found || sheet_row_is_filtered(variable.sheet, cell->pos.row))
-            return;
-        cell_bring_up_to_date(cell);
-        found = cell_is_number(cell);
-    });
-    return found;
 }
 
 void tool_take_variables(AnalysisToolSpecs &specs)

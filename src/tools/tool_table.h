@@ -32,7 +32,8 @@ struct AnalysisToolSpecs {
 // ---- Input
 
 std::vector<GlobalRange> tool_input(const std::vector<OwnedValue> &ranges, Sheet *sheet); // those that lie on one sheet
-// Whole columns and rows end where the last of them is filled, so that they stay equally long.
+// Whole columns and rows end where the last of them is filled, so that they stay equally long. A title above the headings of
+// columns is no part of them.
 std::vector<GlobalRange> tool_filled_part(std::vector<GlobalRange> ranges);
 // The variables of the filled part.
 std::vector<GlobalRange> tool_split_input(const std::vector<GlobalRange> &input, int group_by);

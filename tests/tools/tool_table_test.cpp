@@ -82,6 +82,27 @@ TEST_F(ToolTable, IsAboutTheFilledPartOfWholeColumns)
     EXPECT_NEAR(value_get_as_float(book.cell("B8")->value), 0.9933992677987828, 1e-14);
 }
 
+TEST(ToolInput, OfWholeColumnsBeginsWithTheirHeadings)
+{
+    const struct {
+        const char *cells;
+        int first;
+    } cases[] = {
+        {"Grades of 7a\n\nName | Maths\nAnn | 52\nBob | 48", 2},
+        {"Grades of 7a\nName | Maths\nAnn | 52\nBob | 48", 1},
+        {"Sales\n\n | 2025 | 2026\nTea | 520 | 610\nMilk | 480 | 550", 2},
+        {"Name | Maths\n\nAnn | 52\nBob | 48", 0},
+        {" | Maths\nAnn | 52\nBob | 48", 0},
+        {"Ann\nBob | 48\nCai | 52", 0},
+        {"3\n4\n5 | late\n6 | 7", 0}, // the numbers of the first column count
+    };
+    for (const auto &[cells, first] : cases) {
+        const TestBook book(cells);
+        EXPECT_EQ(tool_filled_part({{book.sheet(), {{0, 0}, {2, SHEET_MAX_ROWS - 1}}}})[0].range.start.row, first)
+            << cells;
+    }
+}
+
 // A date that was typed, and a percentage whose format is the cell's.
 TEST_F(ToolTable, HasHeadingsAsTheirCellsShowThem)
 {
