@@ -7,6 +7,7 @@
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/rows_seen.h"
+#include "tools/tool_table.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -52,6 +53,9 @@ struct Output {
 static std::vector<GlobalRange> finite_sources(const QdlConsolidate &specs)
 {
     std::vector<GlobalRange> sources = specs.src;
+    if (specs.top_labels) // a title may stand above them
+        for (GlobalRange &source : sources)
+            source = tool_filled_part({source}).front();
     std::erase_if(sources, [](GlobalRange &source) { return !range_clip_to_finite(&source.range, source.sheet); });
     return sources;
 }

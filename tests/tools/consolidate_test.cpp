@@ -53,6 +53,7 @@ TEST(Consolidate, CombinesByPlaceAndByLabels)
          "=sum(Sheet1!$B$2,Sheet1!$B$3,Sheet1!$B$5)"},
         {"2 | x | 10\n1 | 2 | 3\n4 | 5 | 6", "A1:C3", false, true, true, "2 10 x\n1 3 2\n4 6 5\n  \n", "2"},
         {"Mar | 1\nFeb | 2\njan | 3\nFeb | 4", "A1:B4", true, false, true, "jan 3 \nFeb 6 \nMar 1 \n  \n", "jan"},
+        {"North\n\n | x | y\na | 1 | 2\nb | 3 | 4", "A1:C65536", true, true, true, " x y\na 1 2\nb 3 4\n  \n", ""},
         {" | x | y |  | x\nx | 1 | 2 | y | 7\ny | 3 | 4", "A1:C3,D1:E2", true, true, true, " x y\nx 1 2\ny 10 4\n  \n", ""},
     };
     // clang-format on
