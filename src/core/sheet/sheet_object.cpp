@@ -306,13 +306,16 @@ void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update)
     g_return_if_fail(rinfo != nullptr);
     g_return_if_fail(IS_SHEET(rinfo->origin_sheet));
     g_return_if_fail(IS_SHEET(rinfo->target_sheet));
+    if (rinfo->is_return)
+        return;
     Range replaced = rinfo->origin;
     range_translate(&replaced, rinfo->col_offset, rinfo->row_offset);
     const auto stays_put = [&](const SheetObject *so) { return update && !(so->flags & SO_FLAG_MOVES_WITH_CELLS); };
+    const auto is_replaced = [&](const SheetObject *so) { return IS_CELL_COMMENT(so) && starts_in(so, replaced); };
 
     if (rinfo->target_sheet != rinfo->origin_sheet)
         for (SheetObject *so : std::vector(rinfo->target_sheet->sheet_objects))
-            if (starts_in(so, replaced) && !stays_put(so))
+            if (is_replaced(so))
                 (void)detach(so);
     const std::vector<SheetObject *> objects = rinfo->origin_sheet->sheet_objects;
     for (SheetObject *so : std::views::reverse(objects)) { // those that change sheets keep their order
@@ -320,7 +323,7 @@ void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update)
             continue;
         if (starts_in(so, rinfo->origin))
             follow(so, *rinfo, update);
-        else if (!rinfo->shift && rinfo->target_sheet == rinfo->origin_sheet && starts_in(so, replaced))
+        else if (!rinfo->shift && rinfo->target_sheet == rinfo->origin_sheet && is_replaced(so))
             (void)detach(so);
     }
     compute_extent(rinfo->origin_sheet);

@@ -119,9 +119,10 @@ void sheet_objects_clear(const Sheet *sheet, const Range *r, GType t);
 // Onto a sheet without objects, as the last step of copying a sheet, or a range of it: from here on the copies, and formulas
 // that came before, read `dst` where they named what was copied.
 void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range);
-// Objects follow the cells in which they start; those that start where the cells arrive leave the sheet, and so do those
-// that lie wholly in deleted columns or rows, and comments there. `update`: a block of cells moves. Otherwise columns or rows
-// came or went, and the sheet's next update places the objects.
+// Objects follow the cells in which they start. Comments leave the sheet with their cell, when it is deleted or another one
+// arrives there; other objects only when they lie wholly in deleted columns or rows. `update`: a block of cells moves. Otherwise
+// columns or rows came or went, and the sheet's next update places the objects. When a block returns, its command puts each
+// object where it was.
 void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update);
 SheetObject *sheet_object_dup(const SheetObject *so); // a new one on no sheet, or null
 

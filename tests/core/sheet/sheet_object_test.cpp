@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/command/cmd_comment.h"
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_object_raise.h"
 #include "core/command/command.h"
 #include "core/command/object_clipboard.h"
@@ -129,7 +130,7 @@ static void move_cells(Sheet *from, const char *block, Sheet *to, int cols, int 
     sheet_objects_relocate(&move, true);
 }
 
-TEST(SheetObject, MovesWithItsCellsAndReplacesWhatWasThere)
+TEST(SheetObject, MovesWithItsCells)
 {
     TestBook book("[One]\n1\n[Two]\n2");
     Sheet *one = book.sheet("One"), *two = book.sheet("Two");
@@ -137,13 +138,13 @@ TEST(SheetObject, MovesWithItsCellsAndReplacesWhatWasThere)
     add(one, "b", "B1");
     add(one, "a", "A1");
     move_cells(one, "A1:B2", one, 1, 0);
-    EXPECT_EQ(objects(one), "a:B1 b:C1");
+    EXPECT_EQ(objects(one), "a:B1 b:C1 c:C1");
 
     add(two, "old", "C1");
     add(two, "button", "B1")->flags &= ~SO_FLAG_MOVES_WITH_CELLS;
     move_cells(one, "B1:C1", two, 0, 0);
     EXPECT_EQ(objects(one), "");
-    EXPECT_EQ(objects(two), "a:B1 b:C1 button:B1");
+    EXPECT_EQ(objects(two), "a:B1 b:C1 c:C1 button:B1 old:C1");
     EXPECT_EQ(one->max_object_extent, (CellPos{0, 0}));
     EXPECT_EQ(two->max_object_extent, (CellPos{2, 0}));
 
@@ -151,6 +152,28 @@ TEST(SheetObject, MovesWithItsCellsAndReplacesWhatWasThere)
     add(one, "wide", "A1:D1");
     sheet_object_clear_sheet(high);
     EXPECT_EQ(one->max_object_extent, (CellPos{3, 0}));
+}
+
+TEST(SheetObject, StaysWhereCellsAreMovedBelowItAndBack)
+{
+    for (const char *target : {"One", "Two"}) {
+        TestBook book("[One]\n1 | 2\n[Two]\n3");
+        Sheet *one = book.sheet("One"), *there = book.sheet(target);
+        add(one, "own", "A1:C4");
+        add(there, "chart", "D1:F9");
+        const CellPos d1 = {3, 0};
+        cmd_set_comment(book.wbc, there, &d1, "replaced with its cell");
+        const std::string before = objects(one) + "; " + objects(there);
+        const QdlExprRelocateInfo move = {
+            .origin = area("A1:B1"), .origin_sheet = one, .target_sheet = there, .col_offset = 3};
+        ASSERT_FALSE(refused(cmd_paste_cut(book.wbc, &move, false, nullptr)));
+        const std::string after = objects(one) + "; " + objects(there);
+        EXPECT_EQ(after, one == there ? "chart:D1:F9 own:D1:F4; chart:D1:F9 own:D1:F4" : "; own:D1:F4 chart:D1:F9");
+        command_undo(book.wbc);
+        EXPECT_EQ(objects(one) + "; " + objects(there), before);
+        command_redo(book.wbc);
+        EXPECT_EQ(objects(one) + "; " + objects(there), after);
+    }
 }
 
 TEST(SheetObject, StandsWhereItsAnchorSays)
