@@ -21,9 +21,19 @@ static std::unordered_map<std::string_view, StyleFormat *> formats; // by the re
 
 static struct {
     const char *name;
+    std::vector<std::string_view>
+        words; // as people type it where the program speaks English to them, in folded letters
     OwnedColor color;
-} colors[] = {{N_("Black"), {}},   {N_("Blue"), {}}, {N_("Cyan"), {}},  {N_("Green"), {}},
-              {N_("Magenta"), {}}, {N_("Red"), {}},  {N_("White"), {}}, {N_("Yellow"), {}}};
+} colors[] = {
+    {N_("Black"), {"schwarz", "noir", "nero", "negro", "preto", "zwart", "czarny", "svart"}, {}},
+    {N_("Blue"), {"blau", "bleu", "blu", "azul", "blauw", "niebieski", "blå"}, {}},
+    {N_("Cyan"), {"zyan", "ciano", "cian", "cyaan", "błękitny"}, {}},
+    {N_("Green"), {"grün", "vert", "verde", "groen", "zielony", "grön"}, {}},
+    {N_("Magenta"), {}, {}},
+    {N_("Red"), {"rot", "rouge", "rosso", "rojo", "vermelho", "rood", "czerwony", "röd"}, {}},
+    {N_("White"), {"weiss", "blanc", "bianco", "blanco", "branco", "wit", "biały", "vit"}, {}},
+    {N_("Yellow"), {"gelb", "jaune", "giallo", "amarillo", "amarelo", "geel", "żółty", "gul"}, {}},
+};
 
 void format_color_init()
 {
@@ -50,6 +60,12 @@ const char *format_color_translate(std::string_view name, bool to_localized)
     for (const auto &c : colors)
         if (qdl_ascii_strcase_equal(name, to_localized ? c.name : _(c.name)))
             return to_localized ? _(c.name) : c.name;
+    if (to_localized)
+        return nullptr;
+    const OwnedText word(g_utf8_casefold(name.data(), gssize(name.size())));
+    for (const auto &c : colors)
+        if (std::ranges::find(c.words, word.get()) != c.words.end())
+            return c.name;
     return nullptr;
 }
 

@@ -456,7 +456,11 @@ static std::string with_quoted_words(const char *text)
             continue;
         }
         const FormatPiece piece = reader.next();
-        result += piece.all;
+        const auto hours = piece.kind == FormatPieceKind::COLOR ? date_word(piece.inside) : std::nullopt; // "[uu]:mm"
+        if (hours && hours->find_first_not_of('h') == std::string::npos)
+            result += '[' + *hours + ']';
+        else
+            result += piece.all;
         behind_digits |= piece.kind == FormatPieceKind::DIGITS;
         if (piece.kind == FormatPieceKind::SLASH) {
             result += piece.inside;

@@ -448,6 +448,8 @@ TEST(NumberFormat, IsTypedWithWordsOfItsOwn)
         {"de_DE", "T. MMMM JJ", "d. mmmm yy"},
         {"de_DE", "yyyy-mm-ddThh:mm", "yyyy-mm-dd\"T\"hh:mm"},
         {"de_DE", "[hh]:mm", "[hh]:mm"},
+        {"de_DE", "[h]:mm;[Rot]-[h]:mm;[WEIß]0", "[h]:mm;[Red]-[h]:mm;[White]0"},
+        {"nl_NL", "[uu]:mm", "[hh]:mm"},
         {"fr_FR", "jj/mm/aaaa", "dd/mm/yyyy"},
         {"en_US", "h:mm AM/PM", "h:mm AM/PM"},
         {"fr_FR", "h:mm AM", "h:mm AM"},
