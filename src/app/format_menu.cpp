@@ -10,6 +10,7 @@
 #include "core/format/format_render.h"
 #include "core/format/quantity.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/rows_seen.h"
 #include "core/style/style.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -156,16 +157,28 @@ static int seen_decimals(const std::string &text)
     return int(std::min(text.find_first_not_of("0123456789", first), text.size()) - first);
 }
 
-// The format with the decimals that the cursor's cell shows: "0.##%" may show 17.5%, and a number without a format has as many as
+// That at the cursor, or else the first one selected: columns begin with a heading. Null when there is none.
+static Cell *selected_number(const WorkbookControlGUI *wbcg)
+{
+    const SheetView *sv = wb_control_cur_sheet_view(wbcg);
+    Sheet *sheet = sv_sheet(sv);
+    if (Cell *cell = sheet_cell_get(sheet, sv->edit_pos.col, sv->edit_pos.row); cell && cell_is_number(cell))
+        return cell;
+    for (const Range &range : sheet_ranges_seen(sheet, sv->selections))
+        if (Cell *cell = sheet_find_cell(sheet, range, cell_is_number))
+            return cell;
+    return nullptr;
+}
+
+// The format with the decimals that a selected number shows: "0.##%" may show 17.5%, and a number without a format has as many as
 // there is room for.
 static OwnedFormat format_as_seen(const WorkbookControlGUI *wbcg)
 {
-    StyleFormat *now = mstyle_get_format(current_style(wbcg));
-    const SheetView *sv = wb_control_cur_sheet_view(wbcg);
-    Cell *cell = sheet_cell_get(sv_sheet(sv), sv->edit_pos.col, sv->edit_pos.row);
+    Cell *cell = selected_number(wbcg);
+    StyleFormat *now = cell ? cell_get_format(cell) : mstyle_get_format(current_style(wbcg));
     OwnedFormat seen(format_with_all_decimals(now));
     const bool is_general = style_format_is_general(now);
-    if (!cell || !cell_is_number(cell) || (!is_general && seen.get() == now))
+    if (!cell || (!is_general && seen.get() == now))
         return OwnedFormat(style_format_ref(now));
     const std::string text = cell_get_rendered_text(cell);
     const int decimals = seen_decimals(text);

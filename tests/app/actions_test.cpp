@@ -131,6 +131,13 @@ TEST(FormatActions, CountTheDecimalsThatAreSeen)
             other.choose(is_more ? "FormatIncreasePrecision" : "FormatDecreasePrecision");
             EXPECT_EQ(cell_get_rendered_text(other.book.cell("A1")), is_more ? c.more : c.fewer) << c.typed;
         }
+    for (const bool is_more : {true, false}) { // a column is selected from its heading on
+        AppWindow other;
+        other.type("Price\n5.25\n");
+        other.select("A1:A9");
+        other.choose(is_more ? "FormatIncreasePrecision" : "FormatDecreasePrecision");
+        EXPECT_EQ(cell_get_rendered_text(other.book.cell("A2")), is_more ? "5.250" : "5.3");
+    }
 }
 
 TEST(FormatActions, MergingAsksBeforeContentsAreLost)
