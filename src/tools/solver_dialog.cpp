@@ -229,7 +229,7 @@ bool SolverDialog::take_typed()
         gtk_tree_model_get(GTK_TREE_MODEL(store()), &iter, NUMBER, &number, -1);
     const auto replaces = [&](const SolverConstraint &c) {
         return std::tie(c.lhs, c.cols, c.rows) == std::tie(typed->lhs, typed->cols, typed->rows) &&
-               (c.type == typed->type || c.rhs == typed->rhs);
+               (c.type == typed->type || (has_right && solver_has_right_side(c.type) && c.rhs == typed->rhs));
     };
     number >= 0 && replaces(constraints[size_t(number)]) ? change() : add();
     return true;

@@ -387,6 +387,10 @@ TEST_F(DialogTest, SolverTakesTheConstraintThatIsTypedLast)
     dialog.press("solve_button");
     EXPECT_EQ(window.book.sheet()->solver_parameters->constraints.back().str, "A1 ≥ D1");
     EXPECT_EQ(window.book.sheet()->solver_parameters->constraints.size(), 3u);
+    add_constraint(dialog, "A1", SOLVER_LE, "A1"); // the limit stands in the sheet's first cell
+    type_constraint(dialog, "A1", SOLVER_INT, "");
+    dialog.press("solve_button");
+    EXPECT_EQ(window.book.sheet()->solver_parameters->constraints.size(), 5u);
     dialog.press("cancel_button");
 }
 
