@@ -158,6 +158,30 @@ static void set_area(OwnedValue &value, Sheet *sheet, const Range &area)
     value.reset(value_new_cellrange_r(own ? own : sheet, &area));
 }
 
+// Whole columns end together, where the last of them does: each row makes a sheet, and the template itself may reach further down.
+// False when there is nothing in them.
+static bool end_whole_columns(std::vector<OwnedValue> &data, Sheet *sheet)
+{
+    std::vector<OwnedValue *> whole;
+    int last = -1;
+    for (OwnedValue &range : data) {
+        Range area = area_of(range);
+        if (area.end.row < SHEET_MAX_ROWS - 2)
+            continue;
+        whole.push_back(&range);
+        const Sheet *own = value_get_rangeref(range.get())->a.sheet;
+        if (!range_trim(own ? own : sheet, &area, false))
+            last = std::max(last, area.end.row);
+    }
+    for (OwnedValue *range : whole) {
+        const Range area = area_of(*range);
+        if (last < area.start.row)
+            return false;
+        set_area(*range, sheet, {area.start, {area.end.col, last}});
+    }
+    return true;
+}
+
 void TemplateDialog::make_sheets()
 {
     OwnedValue zone_range(qdl_expr_entry_parse_as_value(zone, sheet));
@@ -172,20 +196,18 @@ void TemplateDialog::make_sheets()
         OwnedValue data_range = read_range(&pair, DATA), field_range = data_range ? read_range(&pair, FIELD) : nullptr;
         if (!data_range || !field_range)
             return;
-        // Of a whole column, as far as the sheet is used: each row makes a sheet.
-        Range area = area_of(data_range);
-        Sheet *own = value_get_rangeref(data_range.get())->a.sheet;
-        if (!range_clip_to_finite(&area, own ? own : sheet)) {
-            gtk_tree_selection_select_iter(selection(), &pair);
-            field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(data)), _("There is nothing in this range."));
-            return;
-        }
-        set_area(data_range, sheet, area);
-        shortest = std::min(shortest, range_height(&area));
-        longest = std::max(longest, range_height(&area));
         outside += !global_range_contained(sheet, field_range.get(), zone_range.get());
         data_ranges.push_back(std::move(data_range));
         field_ranges.push_back(std::move(field_range));
+    }
+    if (!end_whole_columns(data_ranges, sheet)) {
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(data)), _("There is nothing in this range."));
+        return;
+    }
+    for (const OwnedValue &range : data_ranges) {
+        const Range area = area_of(range);
+        shortest = std::min(shortest, range_height(&area));
+        longest = std::max(longest, range_height(&area));
     }
     if (outside > 0) {
         quadrel_notice_nonmodal(window(), &notice, GTK_MESSAGE_ERROR,

@@ -77,6 +77,19 @@ TEST_F(DialogTest, FillingATemplateAsksBeforeItTrimsTheData)
     EXPECT_EQ(window.book.wb->sheets.size(), 3u);
 }
 
+TEST_F(DialogTest, WholeColumnsOfDataEndWhereTheLastOfThemDoes)
+{
+    RealWindow window("Dear | you |  | Ann | Rome\nin | town |  | Ben | Oslo\n |  |  |  | Bern\n\nYours, | Eve");
+    dialog_merge(window.wbcg);
+    const OpenTemplate dialog(window);
+    qdl_expr_entry_load_from_text(dialog.entry("main_table", 1, 0), "A1:B5");
+    dialog.add("D:D", "B1");
+    dialog.add("E:E", "B2");
+    dialog.press("merge_button");
+    ASSERT_EQ(window.book.wb->sheets.size(), 4u); // and none for the last lines of the letter
+    EXPECT_EQ(window.book.value("Sheet4!B1") + window.book.value("Sheet4!B2"), "Bern");
+}
+
 TEST_F(DialogTest, ATemplateTakesThePairThatIsTypedLast)
 {
     const struct {
