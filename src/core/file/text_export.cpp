@@ -179,16 +179,6 @@ static std::string number_text(double number)
     return text;
 }
 
-// A whole number that is shown with the zeros before it, such as "01067"; else empty. Others read it as the same number.
-static std::string digits_text(const Cell *cell)
-{
-    StyleFormat *format = cell_get_format(cell);
-    const double number = value_get_as_float(cell->value);
-    return format && is_digits_format(format) && number >= 0 && number == std::floor(number)
-               ? format_value(format, cell->value, nullptr, -1, nullptr)
-               : "";
-}
-
 static std::string text_of(const StfExportOptions &options, Cell *cell)
 {
     if (!cell || !cell->value)
@@ -200,7 +190,7 @@ static std::string text_of(const StfExportOptions &options, Cell *cell)
     if (value_type_is_number(cell->value->type)) {
         if (std::string date = date_text(cell); !date.empty())
             return date;
-        if (std::string digits = digits_text(cell); !digits.empty())
+        if (std::string digits = digits_text(cell_get_format(cell), cell->value); !digits.empty())
             return digits;
         if (cell->value->type == VALUE_FLOAT)
             return number_text(cell->value->v_float);

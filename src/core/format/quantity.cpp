@@ -25,7 +25,7 @@ constexpr Kinds only(QuantityKind kind)
     return 1u << unsigned(kind);
 }
 
-constexpr Kinds ANY = ~0u, NUMBERS = only(NUMBER) | only(CODE), PERCENTAGES = only(PERCENTAGE), AMOUNTS = only(AMOUNT),
+constexpr Kinds ANY = ~0u, NUMBERS = only(NUMBER), PERCENTAGES = only(PERCENTAGE), AMOUNTS = only(AMOUNT),
                 MOMENTS = only(MOMENT), DAYS = only(DAY) | MOMENTS, TIMES = only(TIME) | only(DURATION);
 
 struct Rule {
@@ -91,11 +91,14 @@ static bool is_share_beside_count(const Quantity &one, const Quantity &other)
     return one.kind == PERCENTAGE && other.kind == NUMBER && other.has_count;
 }
 
-// The next invoice after 00417 is 00418.
-static bool is_next_code(QuantityOperation operation, const Quantity &left, const Quantity &right)
+// The last one of the invoices is 00417, and the next one 00418.
+static StyleFormat *code_of_result(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
-    return (operation == ADD || operation == SUBTRACT) && left.kind == CODE && right.kind == NUMBER && right.written &&
-           right.most == 0;
+    if (left.kind != NUMBER || right.kind != NUMBER)
+        return nullptr;
+    if (operation == ALIKE)
+        return left.code ? left.code : right.code;
+    return (operation == ADD || operation == SUBTRACT) && right.written ? left.code : nullptr;
 }
 
 // What is shown around a number, such as "kg". Of an amount, its currency, however that is written.
@@ -127,8 +130,6 @@ static bool has_no_unit(QuantityOperation operation, const Quantity &left, const
 
 static QuantityKind result_kind(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
-    if (is_next_code(operation, left, right))
-        return CODE;
     if (is_fraction_beside_decimals(left, right) || is_fraction_beside_decimals(right, left))
         return NUMBER;
     const bool stand_together = operation == ALIKE || operation == TOTAL;
@@ -144,8 +145,7 @@ static QuantityKind result_kind(QuantityOperation operation, const Quantity &lef
     const Rule *rule = rule_for(operation, left.kind, right.kind);
     if (!rule && either_order)
         rule = rule_for(operation, right.kind, left.kind);
-    const QuantityKind kind = rule ? rule->result : NUMBERS & only(left.kind) ? right.kind : left.kind;
-    return kind == CODE ? NUMBER : kind;
+    return rule ? rule->result : left.kind == NUMBER ? right.kind : left.kind;
 }
 
 // ---- From operands to their result
@@ -177,6 +177,7 @@ Quantity quantity_result(QuantityOperation operation, const Quantity &left, cons
     result.has_count = (operation == ALIKE || operation == TOTAL) && (left.has_count || right.has_count);
     result.has_no_unit = has_no_unit(operation, left, right);
     result.kind = result.has_no_unit ? NUMBER : result_kind(operation, left, right);
+    result.code = code_of_result(operation, left, right);
     if (operation == DIVIDE && left.kind == NUMBER && right.kind == NUMBER && !right.written)
         return result; // a share of a thousandth needs all its decimals
     take_over(result, left);
@@ -270,7 +271,9 @@ bool value_is_above_one(const Value *value)
 Quantity quantity_of(StyleFormat *format, const Value *value)
 {
     Quantity quantity;
-    if (!format || format->sections.empty() || format->family == FMT_TEXT) {
+    const bool is_code = format && is_digits_format(format);
+    if (!format || format->sections.empty() || format->family == FMT_TEXT || is_code) {
+        quantity.code = is_code ? format : nullptr;
         quantity.has_count = value_is_above_one(value);
         quantity.most = typed_decimals(value);
         return quantity;
@@ -278,10 +281,6 @@ Quantity quantity_of(StyleFormat *format, const Value *value)
     quantity.format = format;
     if (style_format_is_date_or_time(format)) {
         read_time(quantity);
-        return quantity;
-    }
-    if (is_digits_format(format)) {
-        quantity.kind = CODE;
         return quantity;
     }
     // The family of "0.##%" is that of "0.00%".
@@ -386,6 +385,8 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
     const auto seen_or = [&](StyleFormat *usual) {
         return style_format_ref(quantity.format ? quantity.format : usual);
     };
+    if (quantity.code)
+        return digits_format_of_results(quantity.code).release();
     switch (quantity.kind) {
     case NUMBER:
     case PERCENTAGE:
@@ -412,8 +413,6 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
         if (quantity.is_result && quantity.format && is_whole_with_unit(quantity.format))
             return with_decimals(quantity.format, 0, USUAL);
         return quantity.format ? style_format_ref(quantity.format) : nullptr;
-    case CODE:
-        return style_format_ref(quantity.format);
     }
     g_return_val_if_reached(nullptr);
 }

@@ -16,7 +16,6 @@ enum class QuantityKind : uint8_t {
     TIME,
     DURATION,
     FRACTION, // "5 1/2"
-    CODE,     // digits that are looked at one by one, such as "01067"
     OTHER     // a format that says more than these, such as "0 kg"
 };
 
@@ -24,6 +23,7 @@ struct Quantity {
     QuantityKind kind = QuantityKind::NUMBER;
     StyleFormat *format = nullptr; // in which it was seen, borrowed; null: in none
     StyleFormat *time = nullptr;   // likewise, of a moment that was made from a day and a time
+    StyleFormat *code = nullptr;   // of a plain number whose digits are looked at one by one, such as "01067"
     // Decimals that every operand shows, and that one of them shows; of times, those of their seconds, and -1 without seconds.
     // Of fractions, `most` is the largest denominator.
     int least = INT_MAX, most = -1;

@@ -1,8 +1,12 @@
 #include "core/format/typed_digits.h"
 
+#include "core/format/format_render.h"
+
 #include <algorithm>
+#include <cmath>
 
 static constexpr char TELEPHONE[] = "+0";
+static constexpr std::string_view DECIMALS_OF_RESULTS = ".##";
 static constexpr size_t SURE_DIGITS = 15;       // that every number keeps
 static constexpr size_t SHORTEST_TELEPHONE = 8; // "+3" is a difference
 
@@ -32,10 +36,34 @@ OwnedFormat digits_format(std::string_view text)
     return nullptr;
 }
 
+static bool are_noughts(std::string_view format)
+{
+    return !format.empty() && format.find_first_not_of('0') == std::string_view::npos;
+}
+
 bool is_digits_format(const StyleFormat *format)
 {
-    return format->format == TELEPHONE ||
-           (format->format.size() > 1 && format->format.find_first_not_of('0') == std::string::npos);
+    std::string_view text = format->format;
+    if (text.ends_with(DECIMALS_OF_RESULTS))
+        text.remove_suffix(DECIMALS_OF_RESULTS.size());
+    return text == TELEPHONE || (text.size() > 1 && are_noughts(text));
+}
+
+OwnedFormat digits_format_of_results(const StyleFormat *format)
+{
+    std::string text = format->format;
+    if (!text.ends_with(DECIMALS_OF_RESULTS))
+        text += DECIMALS_OF_RESULTS;
+    return OwnedFormat(style_format_new_XL(text.c_str(), false));
+}
+
+std::string digits_text(const StyleFormat *format, const Value *value)
+{
+    const double number = value_get_as_float(value);
+    const bool shows_digits = format && (are_noughts(format->format) || is_digits_format(format));
+    return shows_digits && number >= 0 && number == std::floor(number)
+               ? format_value(format, value, nullptr, -1, nullptr)
+               : "";
 }
 
 bool is_telephone(std::string_view text)

@@ -80,6 +80,13 @@ static bool measures(const QdlFunc *func)
     return std::ranges::count(names, func->name) > 0;
 }
 
+// Such a result is one of the values. The mean of codes is none.
+static bool chooses(const QdlFunc *func)
+{
+    static constexpr const char *names[] = {"max", "min", "large", "small", "mode"};
+    return std::ranges::count(names, func->name) > 0;
+}
+
 // The last argument is none of the values: the 2 in "LARGE(A1:A9,2)", the 10% in "TRIMMEAN(A1:A9,10%)".
 static bool ends_with_choice(const QdlFunc *func)
 {
@@ -127,6 +134,8 @@ static Quantity suggest_call(const QdlExpr *expr, const EvalPos *epos, int depth
         const int end = expr->call.argc - (ends_with_choice(func) && expr->call.argc > 1);
         for (int i = first; i < end; ++i)
             result = quantity_result(operation, result, suggest(expr->call.args[i], epos, depth + 1));
+        if (!chooses(func))
+            result.code = nullptr;
         break;
     }
     }
@@ -194,9 +203,11 @@ StyleFormat *auto_style_format_suggest(const QdlExpr *expr, const EvalPos *epos)
 {
     g_return_val_if_fail(expr != nullptr, nullptr);
     g_return_val_if_fail(epos != nullptr, nullptr);
-    const Quantity result = suggest(expr, epos, 0);
-    // A range alone, as charts have it, looks as its cells do: nothing comes out of it.
+    Quantity result = suggest(expr, epos, 0);
+    // A range alone, as charts have it, looks as its cells do: nothing comes out of it. An axis counts in plain numbers.
     const bool is_range = expr->oper == QDL_EXPR_OP_CONSTANT && expr->constant->type == VALUE_CELLRANGE;
+    if (is_range)
+        result.code = nullptr;
     return is_range && result.format ? style_format_ref(result.format) : quantity_format(result);
 }
 

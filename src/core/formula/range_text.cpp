@@ -110,7 +110,8 @@ static bool is_time_of_day(const Cell *cell)
 
 static bool is_plain(const Cell *cell)
 {
-    return quantity_of(cell_get_format(cell), nullptr).kind == QuantityKind::NUMBER;
+    const Quantity quantity = quantity_of(cell_get_format(cell), nullptr);
+    return quantity.kind == QuantityKind::NUMBER && !quantity.code;
 }
 
 static bool may_be_year(const Cell *cell)

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/format.h"
+#include "core/format/typed_digits.h"
 #include "core/numeric/special.h"
 #include "core/value/cell_name.h"
 #include "core/value/conventions.h"
@@ -124,6 +125,12 @@ void value_get_as_gstring(const Value *v, std::string &target, const QdlExprConv
 {
     if (!v)
         return;
+    const bool is_for_people = !convs->decimal_sep_dot; // who write "01067" into a letter with its zero
+    if (is_for_people && v->fmt && value_type_is_number(v->type))
+        if (const std::string digits = digits_text(v->fmt, v); !digits.empty()) {
+            target += digits;
+            return;
+        }
     switch (v->type) {
     case VALUE_EMPTY:
         return;

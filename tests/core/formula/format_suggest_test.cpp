@@ -201,7 +201,11 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A24/2", "2.5 kg"},
         {"A24+A24", "10 kg"},
         {"A25+1", "00418"},
+        {"A25+A25", "834"},
         {"A25/2", "208.5"},
+        {"A25+0.5", "00417.5"}, // not rounded
+        {"A25&\"/26\"", "00417/26"},
+        {"sum(A25,A3)", "417.2"},
     };
     ParsePos pos;
     parse_pos_init(&pos, book.wb, nullptr, 0, 0);

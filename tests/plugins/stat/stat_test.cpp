@@ -167,13 +167,17 @@ TEST_F(Statistics, ResultsLookLikeWhatTheyStandFor)
                                                            {"C5", "=AVERAGE(D1:D2)"},
                                                            {"C6", "=MAX(D1:D3)"},
                                                            {"C7", "=MAX(D1:D2,D3)"},
-                                                           {"C8", "=TRIMMEAN(D3,10%)"}};
+                                                           {"C8", "=TRIMMEAN(D3,10%)"},
+                                                           {"E1", "00417"},
+                                                           {"E2", "00098"},
+                                                           {"C9", "=MAX(E1:E2)+1"},
+                                                           {"C10", "=AVERAGE(E1:E2)"}};
     for (const auto &[place, text] : typed)
         book.type(place, text);
     std::string shown;
-    for (const char *place : {"C1", "C2", "C3", "C4", "C5", "C6", "C7", "C8"})
+    for (const char *place : {"C1", "C2", "C3", "C4", "C5", "C6", "C7", "C8", "C9", "C10"})
         shown += cell_get_rendered_text(book.cell(place)) + " ";
-    EXPECT_EQ(shown, "$32.50 2 26:00 5% 12.5% 310 310 310 ");
+    EXPECT_EQ(shown, "$32.50 2 26:00 5% 12.5% 310 310 310 00418 257.5 ");
 }
 
 TEST_F(Statistics, ComputesResults)
