@@ -20,9 +20,11 @@ bool exceeds_numbers(std::string_view text)
     constexpr double LARGEST = 9007199254740992; // below it there is a number for every whole one
     if (text.starts_with('-') || text.starts_with('+'))
         text.remove_prefix(1);
-    return text.size() > SURE_DIGITS && are_digits(text) &&
-           (text[0] == '0' || text.size() > SURE_DIGITS + 1 ||
-            g_ascii_strtod(std::string(text).c_str(), nullptr) >= LARGEST);
+    if (text.size() <= SURE_DIGITS || !are_digits(text))
+        return false;
+    const bool is_round = text.find_last_not_of('0') < SURE_DIGITS; // the earth weighs 5972000000000000000000000 kg
+    return text[0] == '0' || (!is_round && (text.size() > SURE_DIGITS + 1 ||
+                                            g_ascii_strtod(std::string(text).c_str(), nullptr) >= LARGEST));
 }
 
 OwnedFormat digits_format(std::string_view text)
@@ -31,7 +33,7 @@ OwnedFormat digits_format(std::string_view text)
         return OwnedFormat(style_format_new_XL(TELEPHONE, false));
     if (text.starts_with('0') && text.size() > 1 && are_digits(text))
         return OwnedFormat(style_format_new_XL(std::string(text.size(), '0').c_str(), false));
-    if (text.size() > SURE_DIGITS && are_digits(text)) // without a format it is rounded to these
+    if (text.size() == SURE_DIGITS + 1 && are_digits(text)) // without a format the last one is rounded
         return OwnedFormat(style_format_new_XL("0", false));
     return nullptr;
 }
@@ -66,26 +68,37 @@ std::string digits_text(const StyleFormat *format, const Value *value)
                : "";
 }
 
+// 1 and 7 stand alone, the others have two or three digits.
+static bool is_country(std::string_view digits)
+{
+    return !digits.empty() && digits.size() <= 3 && (digits.size() == 1) == (digits[0] == '1' || digits[0] == '7');
+}
+
 bool is_telephone(std::string_view text)
 {
     if (!text.starts_with('+'))
         return false;
     text.remove_prefix(1);
+    if (!is_country(text.substr(0, text.find_first_not_of("0123456789"))))
+        return false;
     size_t digits = 0;
     double country = 0, others = 0;
     bool has_gap = false, has_slash = false; // no formula has two numbers without a sign between them
+    bool has_threes = true;                  // "+20 500 000" is an amount, and "+250-300-400" a difference
     while (!text.empty()) {
         const size_t length = std::min(text.find_first_not_of("0123456789"), text.size());
         if (length == 0 || (digits += length) > SURE_DIGITS)
             return false;
         const double group = g_ascii_strtod(std::string(text.substr(0, length)).c_str(), nullptr);
         (digits == length ? country : others) += group;
+        has_threes &= digits == length || length == 3;
         text.remove_prefix(length);
         const std::string_view between = text.substr(0, text.find_first_not_of(" -/()"));
         has_gap |= !between.empty() && between.find_first_of("-/") == std::string_view::npos;
         has_slash |= between.find('/') != std::string_view::npos;
         text.remove_prefix(between.size());
     }
-    constexpr double LARGEST_COUNTRY = 999;
-    return digits >= SHORTEST_TELEPHONE && country <= LARGEST_COUNTRY && (has_gap || (!has_slash && country < others));
+    constexpr size_t SHORTEST_IN_THREES = 11; // "+48 123 456 789"
+    return digits >= (has_threes ? SHORTEST_IN_THREES : SHORTEST_TELEPHONE) &&
+           (has_gap || (!has_slash && country < others));
 }

@@ -335,7 +335,8 @@ TEST(TypedText, IsRecognised)
         {"+4930123456", nullptr, "4930123456 as +0"},
         {"4111111111111111", nullptr, "4.11111111111111e+15 as 0"},
         {"61109010140000071219812874", nullptr, "nothing"}, // no number holds all of an account's
-        {"555-1234", "000-0000", "nothing"},                // not the number 5551234, nor a sum of its parts
+        {"6000000000000000000000000", nullptr, "6e+24"},
+        {"555-1234", "000-0000", "nothing"}, // not the number 5551234, nor a sum of its parts
     };
     for (const auto &c : cases)
         EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;
@@ -414,7 +415,8 @@ TEST(TypedText, TellsTelephonesFromThousands)
 {
     const SessionIn session("fr_FR");
     EXPECT_EQ(typed("+48 123 456 789"), "nothing");
-    EXPECT_EQ(typed("48 123 456").substr(0, 8), "48123456");
+    for (const char *amount : {"48 123 456", "+48 123 456", "+12 500 000 000"})
+        EXPECT_NE(typed(amount), "nothing") << amount;
 }
 
 // The spaces between thousands aren't on the keyboard, and one before a unit parts no thousands.
