@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/command/cmd_fill_template.h"
 #include "core/formula/range_text.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_view.h"
 #include "dialogs/dialogs.h"
@@ -152,6 +153,13 @@ static Range area_of(const OwnedValue &value)
     return area;
 }
 
+static ColRowIndexList rows_seen(const OwnedValue &value, Sheet *sheet)
+{
+    const Range area = area_of(value);
+    Sheet *own = value_get_rangeref(value.get())->a.sheet;
+    return sheet_rows_seen(own ? own : sheet, area.start.row, area.end.row);
+}
+
 static void set_area(OwnedValue &value, Sheet *sheet, const Range &area)
 {
     Sheet *own = value_get_rangeref(value.get())->a.sheet;
@@ -200,14 +208,15 @@ void TemplateDialog::make_sheets()
         data_ranges.push_back(std::move(data_range));
         field_ranges.push_back(std::move(field_range));
     }
-    if (!end_whole_columns(data_ranges, sheet)) {
+    const bool has_cells = end_whole_columns(data_ranges, sheet);
+    for (const OwnedValue &range : data_ranges) {
+        const int count = rows_count(rows_seen(range, sheet));
+        shortest = std::min(shortest, count);
+        longest = std::max(longest, count);
+    }
+    if (!has_cells || shortest == 0) {
         field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(data)), _("There is nothing in this range."));
         return;
-    }
-    for (const OwnedValue &range : data_ranges) {
-        const Range area = area_of(range);
-        shortest = std::min(shortest, range_height(&area));
-        longest = std::max(longest, range_height(&area));
     }
     if (outside > 0) {
         quadrel_notice_nonmodal(window(), &notice, GTK_MESSAGE_ERROR,
@@ -224,7 +233,8 @@ void TemplateDialog::make_sheets()
             return;
         for (OwnedValue &range : data_ranges) {
             const CellPos start = area_of(range).start;
-            set_area(range, sheet, {start, {start.col, start.row + shortest - 1}});
+            const int last = rows_slice(rows_seen(range, sheet), 0, shortest).back().last;
+            set_area(range, sheet, {start, {start.col, last}});
         }
     }
     if (!refused(cmd_merge_data(wbcg, sheet, std::move(zone_range), std::move(field_ranges), std::move(data_ranges))))

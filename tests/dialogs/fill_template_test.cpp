@@ -1,4 +1,5 @@
 #include "core/command/command.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
@@ -88,6 +89,25 @@ TEST_F(DialogTest, WholeColumnsOfDataEndWhereTheLastOfThemDoes)
     dialog.press("merge_button");
     ASSERT_EQ(window.book.wb->sheets.size(), 4u); // and none for the last lines of the letter
     EXPECT_EQ(window.book.value("Sheet4!B1") + window.book.value("Sheet4!B2"), "Bern");
+}
+
+// One column is typed as a whole, the other picked from the first row seen to the last but one.
+TEST_F(DialogTest, FillingATemplateFromAFilteredTableGoesByTheRowsSeen)
+{
+    RealWindow window("[Letter]\nname | due\n[Loans]\nWho | Due\nAnn | 1\nBob | 2\nAnn | 3\nCai | 4\nDan | 5");
+    const Range table = {{0, 0}, {1, 5}};
+    qdl_filter_set_condition(qdl_filter_new(window.book.sheet("Loans"), &table), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_NOT_EQUAL, value_new_string("Ann")), true);
+    dialog_merge(window.wbcg);
+    const OpenTemplate dialog(window);
+    qdl_expr_entry_load_from_text(dialog.entry("main_table", 1, 0), "A1:B1");
+    dialog.add("Loans!A2:A6", "A1");
+    dialog.add("Loans!B3:B5", "B1");
+    answer_next(GTK_RESPONSE_YES); // two of three
+    dialog.press("merge_button");
+    ASSERT_EQ(window.book.wb->sheets.size(), 4u);
+    EXPECT_EQ(window.book.value("Sheet1!A1") + window.book.value("Sheet1!B1"), "Bob2");
+    EXPECT_EQ(window.book.value("Sheet2!A1") + window.book.value("Sheet2!B1"), "Cai4");
 }
 
 TEST_F(DialogTest, ATemplateTakesThePairThatIsTypedLast)

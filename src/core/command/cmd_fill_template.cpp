@@ -25,12 +25,13 @@ struct CmdFillTemplate : QdlCommand {
     OwnedValue merge_zone;
     std::vector<OwnedValue> merge_fields, merge_data;
     KeptSheets made;
-    std::vector<int> rows; // of the data, from 0 on: those seen
+    std::vector<std::vector<int>> rows; // for each sheet, where the data of each field stand
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
     Sheet *sheet_of(const OwnedValue &value) const;
+    void find_rows();
     void fill_field(const OwnedValue &field, const OwnedValue &data, int row, Sheet *copy) const;
 };
 } // namespace
@@ -47,10 +48,28 @@ Sheet *CmdFillTemplate::sheet_of(const OwnedValue &value) const
     return named ? named : sheet;
 }
 
+// The first row seen of each column of data belongs to the first sheet, wherever that column begins: a filter may hide others.
+void CmdFillTemplate::find_rows()
+{
+    size_t count = SHEET_MAX_ROWS;
+    std::vector<std::vector<int>> columns;
+    for (const OwnedValue &data : merge_data) {
+        const Range range = range_of(data);
+        std::vector<int> &column = columns.emplace_back();
+        for (const auto &[first, last] : sheet_rows_seen(sheet_of(data), range.start.row, range.end.row))
+            for (int row = first; row <= last; ++row)
+                column.push_back(row);
+        count = std::min(count, column.size());
+    }
+    for (size_t i = 0; i < count; ++i)
+        for (std::vector<int> &of_sheet = rows.emplace_back(); const std::vector<int> &column : columns)
+            of_sheet.push_back(column[i]);
+}
+
 void CmdFillTemplate::fill_field(const OwnedValue &field, const OwnedValue &data, int row, Sheet *copy) const
 {
-    const CellPos at = range_of(field).start, from = range_of(data).start;
-    Cell *source = sheet_cell_get(sheet_of(data), from.col, from.row + row);
+    const CellPos at = range_of(field).start;
+    Cell *source = sheet_cell_get(sheet_of(data), range_of(data).start.col, row);
     if (!source) {
         if (Cell *cell = sheet_cell_get(copy, at.col, at.row))
             sheet_cell_set_value(cell, value_new_empty());
@@ -91,7 +110,7 @@ Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
     const OwnedRegion contents(cellregion_save(source, &zone));
     const ColRowStateList cols = colrow_get_states(source, true, zone.start.col, zone.end.col);
     const ColRowStateList heights = colrow_get_states(source, false, zone.start.row, zone.end.row);
-    for (const int row : rows) {
+    for (const std::vector<int> &of_sheet : rows) {
         Sheet *copy = workbook_sheet_add(wb_control_workbook(wbc), nullptr, false);
         made.add(copy);
         colrow_set_states(copy, true, zone.start.col, cols);
@@ -102,7 +121,7 @@ Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
         read_rest_from(source, zone, copy);
         sheet_object_clone_sheet(source, copy, &zone);
         for (size_t field = 0; field < merge_fields.size(); ++field)
-            fill_field(merge_fields[field], merge_data[field], row, copy);
+            fill_field(merge_fields[field], merge_data[field], of_sheet[field], copy);
         sheet_autofit(copy, &zone);
     }
     return Outcome::DONE;
@@ -123,15 +142,12 @@ Outcome cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone
     g_return_val_if_fail(!merge_data.empty(), Outcome::REFUSED);
     auto cmd = std::make_unique<CmdFillTemplate>();
     cmd->sheet = sheet;
-    const Range data = range_of(merge_data.front());
-    for (const auto &[first, last] : sheet_rows_seen(cmd->sheet_of(merge_data.front()), data.start.row, data.end.row))
-        for (int row = first; row <= last; ++row)
-            cmd->rows.push_back(row - data.start.row);
     cmd->size = 1 + int(merge_fields.size());
     cmd->descriptor = text_printf(_("Merging data into %s"), value_peek_string(merge_zone.get()));
     cmd->merge_zone = std::move(merge_zone);
     cmd->merge_fields = std::move(merge_fields);
     cmd->merge_data = std::move(merge_data);
+    cmd->find_rows();
     // Pieces of an array formula can neither be copied nor filled.
     const auto splits_array = [&](const Range &range) {
         return sheet_range_splits_array(cmd->sheet_of(cmd->merge_zone), &range, nullptr, QDL_CMD_CONTEXT(wbc));
