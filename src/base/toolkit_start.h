@@ -105,7 +105,11 @@ inline void let_taps_go_through_tips()
 inline void fit_chooser(GtkWidget *widget, gpointer is_narrow)
 {
     if (GTK_IS_PLACES_SIDEBAR(widget)) {
+        static const auto hide = G_CALLBACK(gtk_widget_hide); // it shows itself as often as a disk or a bookmark comes
+        g_signal_handlers_disconnect_matched(widget, G_SIGNAL_MATCH_FUNC, 0, 0, nullptr, gpointer(hide), nullptr);
         gtk_widget_set_visible(widget, !is_narrow);
+        if (is_narrow)
+            g_signal_connect(widget, "show", hide, nullptr);
         gtk_widget_set_size_request(widget, -1, -1);
         return;
     }

@@ -546,6 +546,20 @@ TEST_F(Builder, OpensTheFileWhoseNameIsTyped)
     EXPECT_FALSE(window("Open"));
 }
 
+// The list of places shows itself when a disk comes, and would push the buttons out of an upright screen.
+TEST_F(Builder, ChoosesFilesOnAnUprightScreenWithoutTheListOfPlaces)
+{
+    ASSERT_TRUE(start_toolkit());
+    press_menu("Open");
+    GtkWidget *selection = window("Open"), *places = part(selection, GTK_TYPE_PLACES_SIDEBAR);
+    for (const auto &[width, is_seen] : {std::pair(480, false), {1280, true}, {480, false}}) {
+        fit_chooser_to(selection, {0, 0, width, 640});
+        gtk_widget_show(places);
+        EXPECT_EQ(bool(gtk_widget_get_visible(places)), is_seen) << width;
+    }
+    gtk_dialog_response(GTK_DIALOG(selection), GTK_RESPONSE_CANCEL);
+}
+
 TEST_F(Builder, ShowsWhatItCouldNotReadAndWhatItWouldWrite)
 {
     open("Begin tables\n\tA\n\t\tn:Integer\n\t\t\tcolour=red\nEnd\n");
