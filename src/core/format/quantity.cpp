@@ -271,7 +271,7 @@ bool value_is_above_one(const Value *value)
 Quantity quantity_of(StyleFormat *format, const Value *value)
 {
     Quantity quantity;
-    const bool is_code = format && is_digits_format(format);
+    const bool is_code = format && (is_digits_format(format) || is_shelf_mark_format(format));
     if (!format || format->sections.empty() || format->family == FMT_TEXT || is_code) {
         quantity.code = is_code ? format : nullptr;
         quantity.has_count = value_is_above_one(value);

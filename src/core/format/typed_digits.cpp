@@ -1,12 +1,13 @@
 #include "core/format/typed_digits.h"
 
 #include "core/format/format_render.h"
+#include "core/format/typed_number.h"
 
 #include <algorithm>
 #include <cmath>
 
 static constexpr char TELEPHONE[] = "+0";
-static constexpr std::string_view DECIMALS_OF_RESULTS = ".##";
+static constexpr std::string_view DECIMALS_OF_RESULTS = ".##", DECIMALS_OF_MARKS = ".######";
 static constexpr size_t SURE_DIGITS = 15;       // that every number keeps
 static constexpr size_t SHORTEST_TELEPHONE = 8; // "+3" is a difference
 
@@ -31,8 +32,16 @@ OwnedFormat digits_format(std::string_view text)
 {
     if (text.starts_with('+') && text.size() > SHORTEST_TELEPHONE && are_digits(text.substr(1)))
         return OwnedFormat(style_format_new_XL(TELEPHONE, false));
-    if (text.starts_with('0') && text.size() > 1 && are_digits(text))
-        return OwnedFormat(style_format_new_XL(std::string(text.size(), '0').c_str(), false));
+    const size_t point = std::min(text.find(format_get_decimal()), text.size());
+    if (text.starts_with('0') && point > 1 && are_digits(text.substr(0, point))) {
+        if (point == text.size())
+            return OwnedFormat(style_format_new_XL(std::string(point, '0').c_str(), false));
+        const std::string_view decimals = text.substr(point + format_get_decimal().size());
+        if (!are_digits(decimals) || point + decimals.size() > SURE_DIGITS)
+            return nullptr;
+        return OwnedFormat(
+            style_format_new_XL((std::string(point, '0') + '.' + std::string(decimals.size(), '0')).c_str(), false));
+    }
     if (text.size() == SURE_DIGITS + 1 && are_digits(text)) // without a format the last one is rounded
         return OwnedFormat(style_format_new_XL("0", false));
     return nullptr;
@@ -51,10 +60,21 @@ bool is_digits_format(const StyleFormat *format)
     return text == TELEPHONE || (text.size() > 1 && are_noughts(text));
 }
 
+bool is_shelf_mark_format(const StyleFormat *format)
+{
+    const std::string_view text = format->format;
+    const size_t point = text.find('.');
+    if (point == text.npos || point < 2 || !are_noughts(text.substr(0, point)))
+        return false;
+    return are_noughts(text.substr(point + 1)) || text.substr(point) == DECIMALS_OF_MARKS;
+}
+
 OwnedFormat digits_format_of_results(const StyleFormat *format)
 {
     std::string text = format->format;
-    if (!text.ends_with(DECIMALS_OF_RESULTS))
+    if (is_shelf_mark_format(format))
+        text.replace(text.find('.'), text.npos, DECIMALS_OF_MARKS);
+    else if (!text.ends_with(DECIMALS_OF_RESULTS))
         text += DECIMALS_OF_RESULTS;
     return OwnedFormat(style_format_new_XL(text.c_str(), false));
 }
@@ -62,10 +82,13 @@ OwnedFormat digits_format_of_results(const StyleFormat *format)
 std::string digits_text(const StyleFormat *format, const Value *value)
 {
     const double number = value_get_as_float(value);
-    const bool shows_digits = format && (are_noughts(format->format) || is_digits_format(format));
-    return shows_digits && number >= 0 && number == std::floor(number)
-               ? format_value(format, value, nullptr, -1, nullptr)
-               : "";
+    const bool is_mark = format && is_shelf_mark_format(format),
+               shows_digits = format && (are_noughts(format->format) || is_digits_format(format));
+    if (number < 0 || !(is_mark || (shows_digits && number == std::floor(number))))
+        return "";
+    const std::string text = format_value(format, value, nullptr, -1, nullptr);
+    const OwnedValue read(is_mark ? read_plain_number(text) : nullptr);
+    return !is_mark || (read && value_get_as_float(read.get()) == number) ? text : "";
 }
 
 // 1 and 7 stand alone, the others have two or three digits.

@@ -332,6 +332,8 @@ TEST(TypedText, IsRecognised)
         {"5M", "0.0,,\"M\"", "nothing"},
         {"5 kgs", "0.00\" kg\"", "nothing"},
         {"01067", nullptr, "1067 as 00000"},
+        {"005.133", nullptr, "5.133 as 000.000"}, // a shelf mark
+        {"0.50", nullptr, "0.5"},
         {"+4930123456", nullptr, "4930123456 as +0"},
         {"4111111111111111", nullptr, "4.11111111111111e+15 as 0"},
         {"61109010140000071219812874", nullptr, "nothing"}, // no number holds all of an account's

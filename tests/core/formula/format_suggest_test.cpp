@@ -130,7 +130,8 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
                                                            {"A21", "0 1/4"},
                                                            {"A25", "00417"},
                                                            {"A26", "0"},
-                                                           {"A27", "310"}};
+                                                           {"A27", "310"},
+                                                           {"A28", "005.133"}};
     // What nobody can type, but choose.
     for (const auto &[row, format] :
          {std::pair(21, "[$EUR] #,##0.00"), {22, "_(\"$\"* #,##0.00_)"}, {23, "0\" kg\""}}) {
@@ -205,6 +206,8 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A25/2", "208.5"},
         {"A25+0.5", "00417.5"}, // not rounded
         {"A25&\"/26\"", "00417/26"},
+        {"A28", "005.133"},
+        {"A28&\" AUS\"", "005.133 AUS"},
         {"sum(A25,A3)", "417.2"},
     };
     ParsePos pos;
