@@ -378,7 +378,7 @@ namespace
 // The formulas of a region that go as their results. What an array formula reads is known in its corner alone.
 class ResultsAlone {
 public:
-    explicit ResultsAlone(const CellRegion *cr, const Workbook *wb = nullptr)
+    explicit ResultsAlone(const CellRegion *cr, const Workbook *wb = nullptr) : all_arrays(!wb && cr->not_as_content)
     {
         for (const CellCopy &copy : cr->content) {
             const Cell *cell = copy.cell.get();
@@ -389,13 +389,16 @@ public:
                 arrays.insert({copy.col_offset, copy.row_offset});
         }
     }
-    bool empty() const { return cells.empty(); }
+    bool empty() const { return cells.empty() && !all_arrays; }
     // The constant that takes the copy's place; null: it stays what it is.
     Owned<Cell, cell_destroy> result(const CellCopy &copy) const
     {
-        const QdlExpr *part = arrays.empty() || !copy.cell ? nullptr : cell_is_array(copy.cell.get());
-        if (!cells.contains(copy.cell.get()) &&
-            !(part && arrays.contains({copy.col_offset - part->array.x, copy.row_offset - part->array.y})))
+        const bool any_array = all_arrays || !arrays.empty();
+        const QdlExpr *part = any_array && copy.cell ? cell_is_array(copy.cell.get()) : nullptr;
+        const auto reads_elsewhere = [&] {
+            return arrays.contains({copy.col_offset - part->array.x, copy.row_offset - part->array.y});
+        };
+        if (!cells.contains(copy.cell.get()) && !(part && (all_arrays || reads_elsewhere())))
             return nullptr;
         Owned<Cell, cell_destroy> constant(cell_new());
         constant->pos = copy.cell->pos;
@@ -406,6 +409,7 @@ public:
 private:
     std::unordered_set<const Cell *> cells;
     std::set<std::pair<int, int>> arrays;
+    bool all_arrays; // one was cut: in another program nobody can ask for its values
 };
 } // namespace
 
@@ -446,6 +450,7 @@ OwnedRegion cellregion_for_other_program(const CellRegion *cr)
             changed = cell_copy_closed_up(cr, copy, true, false);
         return changed ? std::move(changed) : Owned<Cell, cell_destroy>(cell_copy(copy.cell.get()));
     });
+    region->not_as_content = false;
     region->origin_rows.clear();
     if (is_closed_up && cr->origin_rows.back() == SHEET_MAX_ROWS - 1) { // down to the sheet's end is so elsewhere, too
         const int last = std::exchange(region->rows, SHEET_MAX_ROWS - cr->base.row) - 1;

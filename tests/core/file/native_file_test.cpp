@@ -614,6 +614,15 @@ TEST(NativeFile, CellsTravelThroughTheClipboard)
     EXPECT_EQ(other.entered("F2"), book.entered("F2"));
     EXPECT_EQ(sheet_merge_get_all(other.sheet()).size(), 1u);
 
+    const Range part = {{5, 0}, {5, 1}}; // of the array formula
+    const OwnedRegion cut(clipboard_copy_range(sheet, &part));
+    const OwnedRegion values(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), other.sheet(),
+                                                 xml_cellregion_write(nullptr, cut.get()).value_or("")));
+    ASSERT_TRUE(values);
+    const PasteTarget below = {other.sheet(), {{5, 4}, {5, 5}}, PASTE_ALL};
+    EXPECT_FALSE(refused(clipboard_paste_region(values.get(), &below, QDL_CMD_CONTEXT(cc.get()))));
+    EXPECT_EQ(other.entered("F6"), book.value("F2"));
+
     // What floats over the cells is copied without any.
     const OwnedRegion object(cellregion_new(sheet));
     cell_set_comment(sheet, &all.start, nullptr, "why");
