@@ -88,28 +88,61 @@ static Range strip(const SortData &data, bool across, int i)
     return r;
 }
 
-// A formula that reads others of the rows, or columns, that change places, and doesn't stand in all of them as a running total does:
-// where it goes, it reads others than now.
-static const Cell *reads_what_moves(const SortData &data)
+namespace
+{
+// What a formula reads once its row, or column, has gone elsewhere.
+enum Reading { AS_NOW, OTHERS_OF_THE_LIST, OTHERS };
+} // namespace
+
+static Reading reading_elsewhere(const SortData &data, const Cell *cell)
+{
+    const bool top = data.top;
+    const Range &list = data.range;
+    const Range own = strip(data, false, top ? cell->pos.row - list.start.row : cell->pos.col - list.start.col);
+    Reading reading = AS_NOW;
+    for (Value *value : qdl_expr_get_ranges(cell->base.expression)) {
+        const OwnedValue owned(value);
+        const RangeRef *ref = value_get_rangeref(value);
+        const EvalPos pos = {cell->pos, data.sheet, nullptr};
+        Sheet *sheet, *last_sheet;
+        Range read;
+        rangeref_normalize(ref, &pos, &sheet, &last_sheet, &read);
+        const bool is_here = sheet == data.sheet && last_sheet == data.sheet;
+        const bool begins_relative = top ? ref->a.row_relative : ref->a.col_relative,
+                   ends_relative = top ? ref->b.row_relative : ref->b.col_relative;
+        if (begins_relative && ends_relative && is_here && range_contained(&read, &own))
+            continue; // goes along
+        const bool has_all = top ? read.start.row <= list.start.row && read.end.row >= list.end.row
+                                 : read.start.col <= list.start.col && read.end.col >= list.end.col;
+        if (!begins_relative && !ends_relative && (!is_here || has_all || !range_overlap(&read, &list)))
+            continue; // stays
+        const bool is_beside = top ? read.start.col < list.start.col || read.end.col > list.end.col
+                                   : read.start.row < list.start.row || read.end.row > list.end.row;
+        reading = std::max(reading, is_here && !is_beside ? OTHERS_OF_THE_LIST : OTHERS);
+    }
+    return reading;
+}
+
+// A formula whose result changes with its place. One that stands in all rows, or columns, and reads others of them is meant to, as a
+// running total is.
+static const Cell *depends_on_its_place(const SortData &data)
 {
     const Range &range = data.range;
-    const auto reads_others = [&](const Cell *cell) {
-        const Range own = data.top ? Range{{0, cell->pos.row}, {SHEET_MAX_COLS - 1, cell->pos.row}}
-                                   : Range{{cell->pos.col, 0}, {cell->pos.col, SHEET_MAX_ROWS - 1}};
-        return cell_reads(
-            cell, [&](const Range &read) { return range_overlap(&read, &range) && !range_contained(&read, &own); });
-    };
     for (int i = 0; i < (data.top ? range_width(&range) : range_height(&range)); ++i) {
         const Range line = strip(data, true, i);
         const Cell *found = nullptr;
         const QdlExpr *last = nullptr;
+        Reading reading = AS_NOW;
         sheet_each_record(data.sheet, line, [&](const Cell *cell) {
             if (found || !cell_has_expr(cell) || (last && qdl_expr_equal(last, cell->base.expression)))
                 return;
             last = cell->base.expression;
-            if (reads_others(cell))
+            reading = reading_elsewhere(data, cell);
+            if (reading != AS_NOW)
                 found = cell;
         });
+        if (reading == OTHERS)
+            return found;
         if (!found)
             continue;
         int lacking = 0; // of those that hold something
@@ -144,10 +177,10 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
         !command_may(wbc, text_printf(_("What stands beside %s stays where it is. Sort these cells alone?"),
                                       range_name(&data.range))))
         return Outcome::REFUSED;
-    const Cell *reader = reads_what_moves(data);
+    const Cell *reader = depends_on_its_place(data);
     if (reader &&
-        !command_may(wbc, text_printf(_("The formula in %s reads cells that change places, and will read others "
-                                        "afterwards. Sort all the same?"),
+        !command_may(wbc, text_printf(_("The formula in %s will read other cells afterwards than it does now. "
+                                        "Sort all the same?"),
                                       cell_name(reader))))
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdSort>();

@@ -264,6 +264,11 @@ TEST(Sorting, AsksBeforeAFormulaReadsOtherRowsThanNow)
     command_ask = refuse;
     EXPECT_EQ(sorted("Zoe | 10\nBen | 20\nHalf | =sum(B1:B2)\nAnna | 30"), "Zoe 10 Ben 20 Half 30 Anna 30");
     EXPECT_EQ(sorted("3 | =A1\n1 | =B1+A2\n2 | =B2+A3"), "3 3 1 4 2 6"); // a balance, which begins with the first row
+    // What stays behind, on this sheet or another one.
+    EXPECT_EQ(sorted("[List]\nMay | =Data!A1\nApril | =Data!A2\n[Data]\n7\n8"), "May 7 April 8");
+    EXPECT_EQ(sorted("2 | =$A$1*2\n1 | =$A$2*2"), "2 4 1 2");
+    // The others go on to read the same, or are meant to depend on their places.
+    EXPECT_EQ(sorted("2 | =A1/sum(A$1:A$3)\n1\n1 | =A3/sum(A$1:A$3)"), "1  1 0.25 2 0.5");
     EXPECT_EQ(sorted("3 | =sum(A$1:A1)\n1 | =sum(A$1:A2)\n2 | =sum(A$1:A3)"), "1 1 2 3 3 6");
     EXPECT_EQ(sorted("3 | =A1*2\n1 | 5"), "1 5 3 6");
     command_ask = nullptr;
