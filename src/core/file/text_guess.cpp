@@ -67,14 +67,18 @@ static bool is_decimal(std::string_view field)
     return are_digits(whole) && are_digits(field.substr(comma + 1, last - comma));
 }
 
-// How many commas group the digits of a number such as "-$1,234,567.80"; 0 when it is none.
+// How many commas group the digits of a number such as "-$1,234,567.80"; 0 when it is none, or where numbers have decimal commas.
 static int grouping_commas(std::string_view word)
 {
     constexpr size_t GROUP = 3;
+    if (format_get_arg_sep() != ',')
+        return 0;
     const size_t first = std::min(word.find_first_of("0123456789"), word.size());
     if (std::ranges::any_of(word.substr(0, first), [](char c) { return g_ascii_isalpha(c); }))
         return 0;
     word.remove_prefix(first);
+    if (word.starts_with('0'))
+        return 0;
     const auto count_digits = [&] { return std::min(word.find_first_not_of("0123456789"), word.size()); };
     if (count_digits() > GROUP)
         return 0;
@@ -92,30 +96,40 @@ static int grouping_commas(std::string_view word)
     return word.find_first_of(",.0123456789") == word.npos ? commas : 0;
 }
 
+static bool begins_with_currency(std::string_view word)
+{
+    return word.starts_with('$') || (!word.empty() && guchar(word[0]) >= 0x80); // "£1,200"
+}
+
 namespace
 {
 // Within numbers, where they separate nothing.
 struct NumberCounts {
     int commas = 0;
-    int groups = 0;              // of these, what groups digits
-    int groups_beside_words = 0; // "Rent 1,200.00", where "1,200" alone may be two numbers
-    int blanks = 0;              // "1 234,50 €"
+    int groups = 0;            // of these, what groups digits
+    int groups_in_amounts = 0; // of these, in "Rent 1,200.00" or "Rent   1,200"; but "Room 101,250" may be two columns
+    int blanks = 0;            // "1 234,50 €"
 };
 } // namespace
 
 // In a field, where blanks may part them from others and from words: "Tea  0,45  5,40", "Birne 2,50".
 static NumberCounts count_in_numbers(std::string_view field)
 {
-    if (is_decimal(field))
-        return {.commas = 1, .groups = grouping_commas(field), .blanks = int(std::ranges::count(field, ' '))};
+    if (is_decimal(field)) {
+        const int groups = grouping_commas(field);
+        return {1, groups, begins_with_currency(field) ? groups : 0, int(std::ranges::count(field, ' '))};
+    }
     NumberCounts found;
     const bool has_words = field.find(' ') != field.npos;
+    bool is_lined_up = false;
     while (!field.empty()) {
         const std::string_view word = field.substr(0, field.find(' '));
         const int groups = grouping_commas(word);
         found.commas += is_decimal(word) ? 1 : groups;
         found.groups += groups;
-        found.groups_beside_words += has_words ? groups : 0;
+        if (is_lined_up || begins_with_currency(word) || (has_words && word.find('.') != word.npos))
+            found.groups_in_amounts += groups;
+        is_lined_up = word.empty();
         field.remove_prefix(std::min(word.size() + 1, field.size()));
     }
     return found;
@@ -146,14 +160,14 @@ static SeparatorCounts count_separators(std::string_view &text, bool has_commas_
 {
     SeparatorCounts found;
     std::array<int, 256> &counts = found.letters;
-    int commas_in_numbers = 0, groups = 0, groups_beside_words = 0, spaced_commas = 0;
+    int commas_in_numbers = 0, groups = 0, groups_in_amounts = 0, spaced_commas = 0;
     std::string field; // between separators that part numbers; a quoted text is a letter of it
     const auto end_field = [&] {
         field.erase(field.find_last_not_of(' ') + 1);
         const NumberCounts numbers = count_in_numbers(field);
         commas_in_numbers += numbers.commas;
         groups += numbers.groups;
-        groups_beside_words += numbers.groups_beside_words;
+        groups_in_amounts += numbers.groups_in_amounts;
         counts[' '] -= numbers.blanks;
         found.blank_runs -= numbers.blanks;
         field.clear();
@@ -196,7 +210,7 @@ static SeparatorCounts count_separators(std::string_view &text, bool has_commas_
     if (has_other_separator || (has_commas_in_numbers && format_get_arg_sep() != ','))
         counts[','] -= commas_in_numbers;
     else if (has_commas_in_numbers)
-        counts[','] -= groups_beside_words;
+        counts[','] -= groups_in_amounts;
     if (has_other_separator) // "Lee, Ann;1980"
         counts[','] -= spaced_commas;
     text.remove_prefix(std::min(i + (text.substr(i).starts_with("\r\n") ? 2 : 1), text.size()));

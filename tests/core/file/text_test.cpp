@@ -99,6 +99,10 @@ TEST(TextParse, GuessesSeparators)
                                                            {"1 2 3\n4 5 6", " "},
                                                            {"Amount\n1,200.00\n950.00\n12,345.67", ""},
                                                            {"1,200\n2,350\n3,120", ","},
+                                                           {"1,200.25\n2,350.50", ","}, // as two columns of numbers are saved
+                                                           {"£1,200\n£2,350", ""},
+                                                           {"Room 101,250\nMain Street 12,300", ","},
+                                                           {"0,101.32\n1,101.35", ","},
                                                            {"To do\nCall Ann\nPay rent\nBuy new shoes\nSleep", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
@@ -141,6 +145,7 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
     const CommaLocale locale;
     const std::pair<const char *, const char *> cases[] = {{"a,\"1,5\"\nb,2", ","},
                                                            {"1,2,3\n4,5,6", ","},
+                                                           {"688,109,857\n434,802,747", ","},
                                                            {"1,5\n2,5", ""},
                                                            {"\"1,5\"", ""},
                                                            {"1,5;a,b\n2;c", ";"},
