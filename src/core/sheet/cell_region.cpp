@@ -426,10 +426,11 @@ Ref<SheetObject> cellregion_object_for_other_program(const CellRegion *cr, const
 
 void cellregion_leave_workbook(CellRegion *cr, const Workbook *wb)
 {
-    if (IS_SHEET(cr->origin_sheet) && cr->origin_sheet->workbook == wb)
-        for (SheetObject *&so : cr->objects)
-            if (const Ref alone = cellregion_object_for_other_program(cr, so))
-                g_object_unref(std::exchange(so, static_cast<SheetObject *>(g_object_ref(alone.get()))));
+    if (!IS_SHEET(cr->origin_sheet) || cr->origin_sheet->workbook != wb)
+        return; // a link from another workbook waits for this one to be opened again
+    for (SheetObject *&so : cr->objects)
+        if (const Ref alone = cellregion_object_for_other_program(cr, so))
+            g_object_unref(std::exchange(so, static_cast<SheetObject *>(g_object_ref(alone.get()))));
     const ResultsAlone results(cr, wb);
     if (results.empty())
         return;

@@ -81,8 +81,8 @@ OwnedRegion cellregion_for_other_program(const CellRegion *cr);
 // One of its objects for another program: a copy that knows the copied cells by their places alone, and of others, if it is a chart,
 // what it shows. Null for one that can't be copied.
 Ref<SheetObject> cellregion_object_for_other_program(const CellRegion *cr, const SheetObject *so);
-// Before a workbook closes: formulas that read its sheets or names, which can't be pasted any more, become their results, and charts
-// keep what they show.
+// Before a workbook closes: of what was copied there, formulas that read its sheets or names, which can't be pasted any more, become
+// their results, and charts keep what they show.
 void cellregion_leave_workbook(CellRegion *cr, const Workbook *wb);
 // A copy for undo, without objects but with the sizes of its columns and rows.
 CellRegion *cellregion_save(Sheet *sheet, const Range *range);

@@ -604,6 +604,14 @@ TEST(Links, ToAWorkbookThatHasClosedSinceArePastedAsTheirResults)
     EXPECT_EQ(book.entered("B3") + " " + book.entered("C3") + " " + book.entered("D3"), "=A3*2 15 " + link);
     prices.type("A1", "6");
     EXPECT_EQ(book.value("D3"), "6") << "the third one is still open";
+
+    {
+        TestBook rates("[Rates]\n5");
+        book.type("A1", ("=[" + std::string(workbook_get_uri(rates.wb)) + "]Rates!A1").c_str());
+        copy(book, "A1");
+    }
+    paste(book, "B1");
+    EXPECT_EQ(book.entered("B1").substr(0, 2), "=[") << "who copied it in the other workbook has a link";
 }
 
 TEST(Links, WaitForCellsThatGoBackIntoAClosedWorkbook)
