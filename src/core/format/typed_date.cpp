@@ -119,7 +119,9 @@ void typed_dates_init()
     }
     const auto add = [](const char *text) { matchers.push_back({OwnedFormat(style_format_new_XL(text, false)), {}}); };
     std::ranges::for_each(common_formats, add);
-    if (!cell_formats_home().date.empty()) // not in America
+    if (cell_formats_home().date.empty()) // in America
+        add("mm-dd-yyyy");
+    else
         for (const char *text : {"dd.mm.yyyy", "dd-mm-yyyy"})
             add(text);
     if (format_month_before_day())

@@ -283,6 +283,7 @@ TEST(TypedText, IsRecognised)
         {"12%", nullptr, "0.12 as 0%"},
         {"-0.5%", nullptr, "-0.005 as 0.00%"},
         {"3/4/2005", nullptr, "38415 as m/d/yyyy"},
+        {"3-4-2005", nullptr, "38415 as mm-dd-yyyy"},
         {"5-Mar-05", nullptr, "38416 as d-mmm-yy"},
         {"1 1/2", nullptr, "1.5 as # ?/?"},
         {"1/2", "# ?/?", "0.5 as # ?/?"},
