@@ -36,7 +36,7 @@ private:
     void text(Cell *cell, const Box &cells, double centre);
     void background(const QdlStyle *style, const Box &box);
     void merged_region(const Range &region);
-    void close_edge(const StyleBorder *&line, int col_beyond, int row_beyond, MStyleElementType side) const;
+    void close_edge(const StyleBorder *&line, bool is_cols, int before, int after, int across) const;
     void enter_row(StyleRow &lines, int row) const;
     bool flows_from_repeated(const CellSpanInfo &text) const;
     bool stands_here(const CellSpanInfo &text) const;
@@ -49,7 +49,7 @@ private:
     const Range &range;
     const double first_x, first_y;
     const Box own;      // what is seen of the range
-    const Range beyond; // the visible columns and rows next to the range, or -1
+    const Range beyond; // the visible columns and rows next to the range; past the sheet's edge where there are none
     const PrintCellsOptions &options;
     const RGB16 *const ink; // for all lines; null: each has its own
     const Ref<PangoContext> context;
@@ -64,10 +64,10 @@ static Range visible_around(const Sheet *sheet, const Range &range)
 {
     const auto next = [sheet](bool is_cols, int from, int step) {
         const int count = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
-        for (int i = from + step; i >= 0 && i < count; i += step)
-            if (!(is_cols ? sheet_col_is_hidden(sheet, i) : sheet_row_is_hidden(sheet, i)))
-                return i;
-        return -1;
+        int i = from + step;
+        while (i >= 0 && i < count && (is_cols ? sheet_col_is_hidden(sheet, i) : sheet_row_is_hidden(sheet, i)))
+            i += step;
+        return i;
     };
     return {{next(true, range.start.col, -1), next(false, range.start.row, -1)},
             {next(true, range.end.col, 1), next(false, range.end.row, 1)}};
@@ -366,24 +366,35 @@ void CellPrinter::texts(StyleRow &lines, int row, double y, double height)
     sheet_queue_respan(sheet, row, row);
 }
 
-// A line at the edge of the range may belong to the cell beyond, which stands on another page. `beyond` is -1 where there is none.
-void CellPrinter::close_edge(const StyleBorder *&line, int col_beyond, int row_beyond, MStyleElementType side) const
+// The line at an edge of the range lies between two columns, or rows, that are seen. It may belong to the cell beyond, which
+// stands on another page, or to those that are hidden between the two.
+void CellPrinter::close_edge(const StyleBorder *&line, bool is_cols, int before, int after, int across) const
 {
     const auto is_drawn = [](const StyleBorder *border) { return border && border != style_border_none(); };
-    if (col_beyond < 0 || row_beyond < 0 || is_drawn(line))
-        return;
-    if (const StyleBorder *other = mstyle_get_border(sheet_style_get(sheet, col_beyond, row_beyond), side);
-        is_drawn(other))
-        line = other;
+    const auto take = [&](int index, MStyleElementType side) {
+        if (is_drawn(line) || index < 0 || index >= (is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS))
+            return;
+        const QdlStyle *style = is_cols ? sheet_style_get(sheet, index, across) : sheet_style_get(sheet, across, index);
+        if (const StyleBorder *other = mstyle_get_border(style, side); is_drawn(other))
+            line = other;
+    };
+    const MStyleElementType first = is_cols ? MSTYLE_BORDER_LEFT : MSTYLE_BORDER_TOP,
+                            last = is_cols ? MSTYLE_BORDER_RIGHT : MSTYLE_BORDER_BOTTOM;
+    take(before, last);
+    take(after, first);
+    take(before + 1, first);
+    take(after - 1, last);
 }
 
 void CellPrinter::enter_row(StyleRow &lines, int row) const
 {
     sheet_style_get_row(sheet, row, &lines);
-    for (const int before : {options.col_before, beyond.start.col})
-        close_edge(lines.next.vertical[range.start.col], before, row, MSTYLE_BORDER_RIGHT);
+    const StyleBorder *&left = lines.next.vertical[range.start.col];
+    if (options.col_before >= 0)
+        close_edge(left, true, options.col_before, options.col_before + 1, row);
+    close_edge(left, true, beyond.start.col, range.start.col, row);
     style_row_join_hidden_cols(&lines, widths);
-    close_edge(lines.next.vertical[range.end.col + 1], beyond.end.col, row, MSTYLE_BORDER_LEFT);
+    close_edge(lines.next.vertical[range.end.col + 1], true, range.end.col, beyond.end.col, row);
 }
 
 void CellPrinter::print()
@@ -406,7 +417,7 @@ void CellPrinter::print()
         style_row_step(&lines);
     }
     for (int col = range.start.col; col <= range.end.col; ++col)
-        close_edge(lines.bottom[col], col, beyond.start.row, MSTYLE_BORDER_BOTTOM);
+        close_edge(lines.bottom[col], false, beyond.start.row, row, col);
     enter_row(lines, row);
     int before = row - 1;
     double y = first_y;
@@ -417,7 +428,7 @@ void CellPrinter::print()
             enter_row(lines, after);
         else
             for (int col = range.start.col; col <= range.end.col; ++col)
-                close_edge(lines.bottom[col], col, beyond.end.row, MSTYLE_BORDER_TOP);
+                close_edge(lines.bottom[col], false, row, beyond.end.row, col);
         covered = {range.start.col, range.end.col, false};
         for (const Range &region : merged)
             if (region.start.row <= row && row <= region.end.row) {

@@ -169,7 +169,7 @@ TEST(PrintPage, ATableIsClosedOnEachPage)
     }
 }
 
-// As in a filtered list: the line between two cells belongs to one of them, which may be hidden.
+// As in a filtered list: the line between two cells belongs to one of them, which may be hidden. Something may follow or not.
 TEST(PrintPage, ATableIsClosedBesideWhatIsHidden)
 {
     const struct {
@@ -179,19 +179,21 @@ TEST(PrintPage, ATableIsClosedBesideWhatIsHidden)
     } edges[] = {{MSTYLE_BORDER_TOP, STYLE_BORDER_HORIZONTAL, "A2"},
                  {MSTYLE_BORDER_BOTTOM, STYLE_BORDER_HORIZONTAL, "A3"},
                  {MSTYLE_BORDER_RIGHT, STYLE_BORDER_VERTICAL, "A1"},
+                 {MSTYLE_BORDER_RIGHT, STYLE_BORDER_VERTICAL, "C1"},
                  {MSTYLE_BORDER_LEFT, STYLE_BORDER_VERTICAL, "B1"}};
-    for (const auto &edge : edges) {
-        PrintedBook book("1\n\n\n | | | 4");
-        QdlStyle *line = mstyle_new();
-        mstyle_set_border(line, edge.element,
-                          style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(255, 0, 0), edge.orientation));
-        const Range cell = area(edge.cell);
-        sheet_style_apply_range(book.sheet(), &cell, line);
-        colrow_set_visibility(book.sheet(), false, false, 1, 2);
-        colrow_set_visibility(book.sheet(), true, false, 1, 2);
-        (void)book.page();
-        EXPECT_TRUE(has_red(book.job, 0, 110, 60, 30)) << edge.cell;
-    }
+    for (const char *text : {"1\n\n\n | | | 4", "1 | 2 | 3\n4 | 5 | 6\n7 | 8 | 9", "1"})
+        for (const auto &edge : edges) {
+            PrintedBook book(text);
+            QdlStyle *line = mstyle_new();
+            mstyle_set_border(line, edge.element,
+                              style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(255, 0, 0), edge.orientation));
+            const Range cell = area(edge.cell);
+            sheet_style_apply_range(book.sheet(), &cell, line);
+            colrow_set_visibility(book.sheet(), false, false, 1, 2);
+            colrow_set_visibility(book.sheet(), true, false, 1, 2);
+            (void)book.page();
+            EXPECT_TRUE(has_red(book.job, 0, 110, 60, 30)) << edge.cell << " of " << text;
+        }
 }
 
 // Where a page ends within merged cells or a high row, each line of their text stands whole on one page.
