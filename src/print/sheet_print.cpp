@@ -58,11 +58,13 @@ PrintRequest::PrintRequest(WorkbookControl *wbc, Sheet *sheet, PrintRange range)
     offered = paper_of(pi);
 }
 
-// A sheet's own paper, but for what a person changed in the dialog: that holds for all sheets.
-static Ref<GtkPageSetup> paper_now(const PrintRequest *request, const PrintInformation &pi)
+// The dialog shows the paper of one sheet. Others have their own, but for what a person changed there: that holds for all.
+static Ref<GtkPageSetup> paper_now(const PrintRequest *request, const Sheet *sheet)
 {
     GtkPageSetup *offered = request->offered.get(), *chosen = request->chosen.get();
-    Ref<GtkPageSetup> page = paper_of(pi);
+    if (sheet == request->sheet)
+        return Ref<GtkPageSetup>::share(chosen);
+    Ref<GtkPageSetup> page = paper_of(*sheet->print_info);
     if (gtk_page_setup_get_orientation(chosen) != gtk_page_setup_get_orientation(offered))
         gtk_page_setup_set_orientation(page.get(), gtk_page_setup_get_orientation(chosen));
     GtkPaperSize *paper = gtk_page_setup_get_paper_size(chosen), *old = gtk_page_setup_get_paper_size(offered);
@@ -78,7 +80,7 @@ static void add_sheet(PrintRequest *request, Sheet *sheet, const Range *range)
 {
     PrintInformation pi = sheet == request->sheet ? request->pi : *sheet->print_info;
     print_info_take_usual_margins(&pi);
-    const Ref<GtkPageSetup> page = paper_now(request, pi);
+    const Ref<GtkPageSetup> page = paper_now(request, sheet);
     print_job_add(&request->job, sheet, range,
                   std::make_shared<PrintForm>(pi, gtk_page_setup_get_paper_width(page.get(), GTK_UNIT_POINTS),
                                               gtk_page_setup_get_paper_height(page.get(), GTK_UNIT_POINTS)));
@@ -221,7 +223,7 @@ static void begin_print(GtkPrintOperation *operation, GtkPrintContext *context, 
 
 static void lay_paper(GtkPrintOperation *, GtkPrintContext *, int index, GtkPageSetup *setup, PrintRequest *request)
 {
-    const Ref<GtkPageSetup> page = paper_now(request, request->job.pages[size_t(index)].form->pi);
+    const Ref<GtkPageSetup> page = paper_now(request, request->job.pages[size_t(index)].sheet);
     gtk_page_setup_set_orientation(setup, gtk_page_setup_get_orientation(page.get()));
     gtk_page_setup_set_paper_size(setup, gtk_page_setup_get_paper_size(page.get()));
 }

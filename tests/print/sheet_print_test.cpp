@@ -83,6 +83,10 @@ TEST_F(SheetPrint, EachSheetHasItsOwnSettingsAndPaper)
     gtk_page_setup_set_paper_size(smaller.get(), a5.get());
     print(request, smaller.get());
     EXPECT_EQ(papers(), "420x595 at 1, 420x595 at 1, 595x420 at 1.5, ");
+
+    request.pi.orientation = PRINT_LANDSCAPE; // turned for a preview, and turned back when the dialog came again
+    print(request, request.offered.get());
+    EXPECT_EQ(papers(), "595x842 at 1, 595x842 at 1, 1191x842 at 1.5, ");
 }
 
 TEST_F(SheetPrint, KnowsThePrinterAgainButNamesTheFileAfterTheWorkbook)
