@@ -106,20 +106,18 @@ std::vector<Group> Axis::cut(int first, int last, double scale) const
 {
     std::vector<Group> groups;
     while (first <= last) {
-        Group group = {first, first, last, false};
-        int count = 0;
-        if (may_repeat(first, last)) {
-            group.first = std::max(first, repeat_last + 1);
-            count = count_that_fit(group.first, last, room / scale - repeat_size);
-            group.repeats = count > 0;
-        }
-        if (!group.repeats) { // or there would be no room for anything else
-            group.first = first;
-            count = count_that_fit(first, last, room / scale);
-        }
+        // What repeats is left out where there is room for something only without it.
+        const double whole = room / scale, beside = whole - repeat_size;
+        const int behind = std::max(first, repeat_last + 1);
+        const bool repeats =
+            may_repeat(first, last) && (count_that_fit(behind, last, beside) > 0 ||
+                                        (count_that_fit(first, last, whole) == 0 && beside > least_part));
+        Group group = {first, repeats ? behind : first, last, repeats};
+        const double free = repeats ? beside : whole;
+        const int count = count_that_fit(group.first, last, free);
         group.last = group.first + std::max(count, 1) - 1;
         first = group.last + 1;
-        const double part = room / scale - 1;
+        const double part = free - 1;
         if (count > 0 || part < least_part) { // less is no page to read on
             groups.push_back(group);
             continue;

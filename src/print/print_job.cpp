@@ -159,15 +159,24 @@ std::optional<RepeatedColumns> PagePrinter::repeated_columns() const
 
 void PagePrinter::block(const Range &range, double x, double y, int col_before, int row_before)
 {
-    print_cell_range(cr, sheet, range, x, y,
-                     {!pi.print_grid_lines, pi.print_black_and_white, col_before, row_before, repeated_columns(),
-                      page.across, page.down});
-    const double width = width_of(sheet, range, page.across), height = height_of(sheet, range, page.down);
+    const bool has_own_cols = range.start.col == page.range.start.col,
+               has_own_rows = range.start.row == page.range.start.row;
+    const PrintPart across = has_own_cols ? page.across : PrintPart(), down = has_own_rows ? page.down : PrintPart();
+    const double width = width_of(sheet, range, across), height = height_of(sheet, range, down);
+    cairo_save(cr);
+    if (!has_own_rows) { // no line of a text goes on over the page's own cells
+        cairo_rectangle(cr, x - 1, y - 1, width + 3, height + 3);
+        cairo_clip(cr);
+    }
+    print_cell_range(
+        cr, sheet, range, x, y,
+        {!pi.print_grid_lines, pi.print_black_and_white, col_before, row_before, repeated_columns(), across, down});
+    cairo_restore(cr);
     cairo_save(cr);
     outline(x, y, width, height);
     cairo_rectangle(cr, x, y, width, height);
     cairo_clip(cr);
-    objects(range, x - page.across.from, y - page.down.from);
+    objects(range, x - across.from, y - down.from);
     cairo_restore(cr);
 }
 

@@ -93,6 +93,18 @@ TEST(PageLayout, NothingIsLostOfWideColumnsAndHighRows)
     EXPECT_LE(print_lay_out_sheet(sheet, nullptr, {}, 501, 301).size(), 100u);
 }
 
+// Notes wider than a page, and the names to which they belong.
+TEST(PageLayout, WhatRepeatsStandsBesideEachPartOfAWideColumn)
+{
+    TestBook book("Name | Note\nAnn | text\nBob | 5");
+    PrintInformation pi;
+    pi.repeat_left = {true, area("A1:A65536")};
+    sheet_col_set_size_pts(book.sheet(), 1, 600, true);
+    EXPECT_EQ(pages(book.sheet(), pi, nullptr, 501), "A1:A3 >B1:B3 >B1:B3");
+    sheet_col_set_size_pts(book.sheet(), 1, 480, true); // it has room alone
+    EXPECT_EQ(pages(book.sheet(), pi, nullptr, 501), "A1:A3 B1:B3");
+}
+
 // A title is merged over more columns than a page has, and its words stand at the end.
 TEST(PageLayout, ShowsTheWholeTextOfMergedCells)
 {

@@ -214,6 +214,13 @@ TEST(PrintPage, NoLineOfATextIsCutByAPagesEnd)
     ASSERT_EQ(book.job.pages.size(), 2u);
     EXPECT_TRUE(has_red(book.job, 0, top + 301, 60, 12, 0)) << "the letters' feet";
     EXPECT_FALSE(has_red(book.job, 0, top - 12, 60, 24, 1));
+
+    book.pi.repeat_top = {true, area("A1:IV1")}; // only half of what is merged: the rest isn't drawn over other cells
+    const Range own = area("A3:A4");
+    book.job.pages.clear();
+    print_job_add(&book.job, sheet, &own, book.form);
+    EXPECT_TRUE(has_red(book.job, 0, top + 288, 60, 12));
+    EXPECT_FALSE(has_red(book.job, 0, top + 303, 60, 12));
 }
 
 TEST(PrintPage, LongHeadersStandBesideEachOther)
