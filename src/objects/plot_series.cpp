@@ -56,9 +56,14 @@ constexpr struct {
 };
 } // namespace
 
-static Use use_of(LineKind line, LineKind next)
+static Use use_of(const std::vector<Line> &lines, size_t i)
 {
-    return std::ranges::find_if(rules, [&](const auto &r) { return r.line & only(line) && r.next & only(next); })->use;
+    const auto beside_names = [](const Line &line) { return line.kind == NUMBERING || line.kind == TEXTS; };
+    auto next = std::find_if_not(lines.begin() + ptrdiff_t(i) + 1, lines.end(), beside_names); // "Area | Group | Name"
+    if (next == lines.end() || next->kind != NAMES)
+        next = lines.begin() + ptrdiff_t(i) + 1;
+    const Kinds line = only(lines[i].kind), other = only(next == lines.end() ? NOTHING : next->kind);
+    return std::ranges::find_if(rules, [&](const auto &r) { return r.line & line && r.next & other; })->use;
 }
 
 static bool holds_words(const Line &line)
@@ -202,7 +207,7 @@ void SeriesBuilder::add_lines(const std::vector<Line> &lines)
 {
     for (size_t i = 0; i < lines.size() && has_room(); ++i) {
         const bool is_last = i + 1 == lines.size();
-        const Use use = use_of(lines[i].kind, is_last ? NOTHING : lines[i + 1].kind);
+        const Use use = use_of(lines, i);
         if (use != Use::LEFT_OUT)
             add_line(lines[i], use, is_last);
     }
@@ -311,7 +316,12 @@ static void add_lines_of(Sheet *sheet, const Range &r, bool down, int headings, 
         std::optional<CellPos> heading;
         if (headings)
             heading = down ? CellPos{i, r.start.row} : CellPos{r.start.col, i};
-        lines.push_back(read_line(sheet, line_of(data, down, i), heading, lines.empty() ? nullptr : &lines.front()));
+        const Line line = read_line(sheet, line_of(data, down, i), heading, lines.empty() ? nullptr : &lines.front());
+        // A group is often written only beside the first of its names.
+        if (line.kind == NAMES && !lines.empty() && lines.back().kind == NAMES &&
+            4 * lines.back().filled <= 3 * line.filled)
+            lines.back().kind = TEXTS;
+        lines.push_back(line);
     }
 }
 
@@ -322,7 +332,9 @@ static std::pair<int, int> columns_beside_rows(Sheet *sheet, const Range &table)
     add_lines_of(sheet, table, true, range_heading_lines(sheet, table, true), columns);
     std::optional<int> names;
     for (size_t i = 0; i + 1 < columns.size(); ++i) {
-        const Use use = use_of(columns[i].kind, columns[i + 1].kind);
+        const Use use = use_of(columns, i);
+        if (use == Use::VALUES && i == 0) // what is on their left is empty
+            break;
         if (use == Use::VALUES)
             return {columns[i].cells.start.col - table.start.col, names.value_or(0)};
         if (use == Use::NAMES_POINTS && !names)

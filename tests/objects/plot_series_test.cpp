@@ -158,6 +158,12 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          line,
          9,
          "B1 A2:A4 B2:B4 -; C1 - C2:C4 -"},
+        {"Area | Group | Item | Paid\nHome | Food | Milk | 5\n | | Eggs | 6\n | Car | Fuel | 8\n | | Tax | 3",
+         {{{0, 0}, {3, 4}}},
+         line,
+         9,
+         "D1 C2:C5 D2:D5 -"}, // groups are written once
+        {" | 5 | 6 | 7 | 8\n | 5 | 3 | 7 | 9", {{{0, 0}, {4, 1}}}, line, 9, "- - A1:E1 -; - - A2:E2 -"}, // a margin
         {" | Jan | Feb | Mar | Apr\nSold | 5 | 7 | - | -\nLeft | 4 | 3 | - | -",
          {{{0, 0}, {4, 2}}},
          line,
