@@ -331,6 +331,32 @@ TEST(ChartData, ComesBackWithTheColumnsInWhichTheChartStood)
     EXPECT_EQ(ov_data_as_str(ovg_dataset_get_dim(OVG_DATASET(title), 0)), "Sheet1!$B$2");
 }
 
+TEST(ChartData, IsReadOnItsSheetByACopyElsewhereAlsoWhenItWasAwayMeanwhile)
+{
+    TestBook book("[Data]\nPrice\n4\n[Other]"), elsewhere;
+    const Ref graph(ovg_graph_new());
+    OvgObject *title = ovg_object_add_by_name(graph.get(), "Title", nullptr);
+    const CellRef ref = {book.sheet(), 0, 0, false, false};
+    ovg_dataset_set_dim(OVG_DATASET(title), 0, qdl_ov_data_scalar_new_expr(book.sheet(), qdl_expr_new_cellref(&ref)));
+    const Ref so(sheet_object_graph_new(graph.get()));
+    const Range place = {{4, 4}, {5, 5}}, heading = {{0, 0}, {0, 0}};
+    SheetObjectAnchor anchor;
+    sheet_object_anchor_init(&anchor, &place, nullptr, nullptr, SO_DIR_UNTRACKED);
+    sheet_object_set_anchor(so.get(), &anchor);
+    (void)sheet_object_set_sheet(so.get(), book.sheet());
+
+    SheetView *sv = wb_control_cur_sheet_view(book.wbc);
+    qdl_app_clipboard_cut_copy(book.wbc, true, sv, &heading, false);
+    const PasteTarget away = {elsewhere.sheet(), heading, PASTE_ALL}, other = {book.sheet("Other"), place, PASTE_ALL};
+    cmd_paste(elsewhere.wbc, &away);
+    command_undo(elsewhere.wbc);
+    qdl_app_clipboard_cut_copy(book.wbc, false, sv, &place, false);
+    cmd_paste(book.wbc, &other);
+    ASSERT_EQ(book.sheet("Other")->sheet_objects.size(), 1u);
+    const SheetObject *copy = book.sheet("Other")->sheet_objects[0];
+    EXPECT_EQ(ov_data_as_str(ovg_graph_get_data(sheet_object_graph_get_ovg(copy)).at(0)), "Data!$A$1");
+}
+
 namespace
 {
 struct LostPlot : OvgPlot {};

@@ -196,7 +196,9 @@ CellRef Move::seen(const CellRef &ref, const CellPos &place, Sheet *sheet) const
 {
     const CellPos &pos = info.pos.eval;
     const Sheet *expression_sheet = expression_moves ? move.target_sheet : info.pos.sheet;
-    const bool is_written = ref.sheet && (!move.is_return || move.origin_sheet == move.target_sheet);
+    // A chart names its own sheet, too: a copy of it on another one goes on to read there.
+    const bool is_chart = info.pos.dep && !dependent_is_cell(info.pos.dep);
+    const bool is_written = ref.sheet && (!move.is_return || move.origin_sheet == move.target_sheet || is_chart);
     return {is_written || sheet != expression_sheet ? sheet : nullptr,
             ref.col_relative && !in_name ? place.col - pos.col - expression_offset.col : place.col,
             ref.row_relative && !in_name ? place.row - pos.row - expression_offset.row : place.row, ref.col_relative,
