@@ -170,12 +170,18 @@ static Cell *selected_number(const WorkbookControlGUI *wbcg)
     return nullptr;
 }
 
+static StyleFormat *selected_format(const WorkbookControlGUI *wbcg)
+{
+    const Cell *number = selected_number(wbcg);
+    return number ? cell_get_format(number) : mstyle_get_format(current_style(wbcg));
+}
+
 // The format with the decimals that a selected number shows: "0.##%" may show 17.5%, and a number without a format has as many as
 // there is room for.
 static OwnedFormat format_as_seen(const WorkbookControlGUI *wbcg)
 {
     Cell *cell = selected_number(wbcg);
-    StyleFormat *now = cell ? cell_get_format(cell) : mstyle_get_format(current_style(wbcg));
+    StyleFormat *now = selected_format(wbcg);
     OwnedFormat seen(format_with_all_decimals(now));
     const bool is_general = style_format_is_general(now);
     if (!cell || (!is_general && seen.get() == now))
@@ -294,7 +300,7 @@ ActionTable format_actions()
             {"FormatWithThousands", "quadrel-format-thousand-separator", N_("Thousands Separator"), nullptr,
              N_("Show or hide thousands separators"),
              [](WorkbookControlGUI *wbcg) {
-                 const OwnedFormat now(format_with_all_decimals(mstyle_get_format(current_style(wbcg))));
+                 const OwnedFormat now(format_with_all_decimals(selected_format(wbcg)));
                  change_format(wbcg, format_toggle_thousands(now.get()), _("Toggle thousands separator"));
              }},
             {"FormatIncreasePrecision", "quadrel-format-add-precision", N_("Increase Precision"), nullptr,

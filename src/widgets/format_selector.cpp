@@ -354,11 +354,12 @@ static void negative_chosen(GtkTreeSelection *selection, NumberFormatSelector *n
 static std::optional<int> currency_called(const char *text)
 {
     std::optional<int> found;
+    const std::string typed = text_casefold(text), code = text_casefold("[$" + std::string(text) + "]");
     for (int row = 0; currency_symbols[row].symbol; ++row)
         if (!strcmp(_(currency_symbols[row].description), text))
             return row;
-        else if (!found &&
-                 (currency_sign(row).shown == text || currency_symbols[row].symbol == "[$" + std::string(text) + "]"))
+        else if (!found && (text_casefold(currency_sign(row).shown) == typed ||
+                            text_casefold(currency_symbols[row].symbol) == code))
             found = row;
     return found;
 }

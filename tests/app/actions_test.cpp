@@ -138,6 +138,11 @@ TEST(FormatActions, CountTheDecimalsThatAreSeen)
         other.choose(is_more ? "FormatIncreasePrecision" : "FormatDecreasePrecision");
         EXPECT_EQ(cell_get_rendered_text(other.book.cell("A2")), is_more ? "5.250" : "5.3");
     }
+    AppWindow money;
+    money.type("Price\n$1250.50\n");
+    money.select("A1:A9");
+    money.choose("FormatWithThousands");
+    EXPECT_EQ(cell_get_rendered_text(money.book.cell("A2")), "$1250.50");
 }
 
 TEST(FormatActions, MergingAsksBeforeContentsAreLost)

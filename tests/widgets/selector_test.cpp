@@ -145,7 +145,7 @@ TEST_F(FormatSelector, KnowsTheCountrysCurrencyByItsSignAndItsCode)
 {
     const SessionIn session("pl_PL");
     auto *symbol = reinterpret_cast<OvComboText *>(widget("format_symbol_select"));
-    for (const char *typed : {"zł", "PLN"}) {
+    for (const char *typed : {"zł", "PLN", "pln"}) {
         show("[$EUR] 0");
         gtk_entry_set_text(GTK_ENTRY(symbol->entry), typed);
         gtk_widget_activate(symbol->entry);

@@ -73,6 +73,14 @@ static bool is_code(std::string_view text)
     return e != std::string_view::npos && are_digits(text.substr(0, e)) && are_digits(text.substr(e + 1));
 }
 
+// "1500000000000000000" would be written back as 1.5e+18.
+static bool gets_exponent(std::string_view text)
+{
+    constexpr size_t LONGEST = 16;
+    text.remove_prefix(text.starts_with('-'));
+    return text.size() > LONGEST && are_digits(text);
+}
+
 // "2004-12-24T18:30:00Z", as instruments write the time. The cell goes on showing all of it. Null for any other text.
 static Value *timestamp_value(const std::string &text, const QdlDateConventions *date_conv)
 {
@@ -114,7 +122,7 @@ static Value *field_value(const std::string &text, StyleFormat *format, const Qd
     if (const std::string signed_text = with_sign_before(text); !signed_text.empty())
         if (Value *amount = format_match_number(signed_text.c_str(), format, date_conv))
             return amount;
-    if (exceeds_times(text) || is_ratio(text) || is_code(text))
+    if (exceeds_times(text) || is_ratio(text) || is_code(text) || gets_exponent(text))
         return value_new_string(text.c_str());
     if (!format || style_format_is_general(format))
         if (Value *time = timestamp_value(text, date_conv))

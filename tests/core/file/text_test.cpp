@@ -288,7 +288,8 @@ TEST(TextFormat, AllDigitsOfAFileStay)
     const std::string shipments = "12345678901234567\n-9007199254740993\n00000012345678901\n4111111111111111\n"
                                   "'s-Hertogenbosch\n+4917012345678\n007\n01067\n";
     EXPECT_EQ(after_a_round(shipments, "=A8+A7"), shipments + "1074\n"); // these are numbers
-    EXPECT_EQ(after_a_round("16:9\n1E5\n2004-12-24\n", "x"), "16:9\n1E5\n2004-12-24\n\n\n\n\n\nx\n");
+    EXPECT_EQ(after_a_round("16:9\n1E5\n2004-12-24\n1500000000000000000\n", "x"),
+              "16:9\n1E5\n2004-12-24\n1500000000000000000\n\n\n\n\nx\n");
     const std::string marks = "005.1\n823.914\n005.133\n\n\n\n\n\n005.2\n";
     EXPECT_EQ(after_a_round(marks, "005.74"), "005.1\n823.914\n005.133\n\n\n\n\n\n005.74\n");
     const std::string codes = "01067\n10115\n\n\n\n\n\n\n01069\n"; // one that is typed there keeps its zero, too
