@@ -94,7 +94,8 @@ static bool is_share_beside_count(const Quantity &one, const Quantity &other)
 // The last one of the invoices is 00417, and the next one 00418.
 static StyleFormat *code_of_result(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
-    if (left.kind != NUMBER || right.kind != NUMBER)
+    const auto is_bare = [](const Quantity &q) { return q.kind == NUMBER && !q.format; }; // unlike "1,250.50"
+    if (!is_bare(left) || !is_bare(right))
         return nullptr;
     if (operation == ALIKE)
         return left.code ? left.code : right.code;

@@ -171,13 +171,15 @@ TEST_F(Statistics, ResultsLookLikeWhatTheyStandFor)
                                                            {"E1", "00417"},
                                                            {"E2", "00098"},
                                                            {"C9", "=MAX(E1:E2)+1"},
-                                                           {"C10", "=AVERAGE(E1:E2)"}};
+                                                           {"C10", "=AVERAGE(E1:E2)"},
+                                                           {"E3", "1,250.50"},
+                                                           {"C11", "=MAX(E1:E3)"}};
     for (const auto &[place, text] : typed)
         book.type(place, text);
     std::string shown;
-    for (const char *place : {"C1", "C2", "C3", "C4", "C5", "C6", "C7", "C8", "C9", "C10"})
+    for (const char *place : {"C1", "C2", "C3", "C4", "C5", "C6", "C7", "C8", "C9", "C10", "C11"})
         shown += cell_get_rendered_text(book.cell(place)) + " ";
-    EXPECT_EQ(shown, "$32.50 2 26:00 5% 12.5% 310 310 310 00418 257.5 ");
+    EXPECT_EQ(shown, "$32.50 2 26:00 5% 12.5% 310 310 310 00418 257.5 1,250.50 ");
 }
 
 TEST_F(Statistics, ComputesResults)
