@@ -4,6 +4,7 @@
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
 #include "core/command/question.h"
+#include "core/formula/dependent.h"
 #include "core/formula/range_text.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
@@ -57,24 +58,20 @@ Outcome CmdSort::undo(WorkbookControl *)
     return Outcome::DONE;
 }
 
-// Whether columns are taken out of a table, whose rows would be torn apart. Empty rows at the end stay as they are. A column that
-// has only a heading as yet leads on to the next.
+// Whether columns are taken out of a table, whose rows would be torn apart. A column that has only a heading as yet leads on to the
+// next.
 static bool tears_rows(const SortData &data)
 {
-    const auto holds_something = [&](int first_col, int last_col, int first_row, int last_row) {
-        const Range cells = {{first_col, first_row}, {last_col, last_row}};
-        return first_col >= 0 && last_col < SHEET_MAX_COLS && !sheet_is_region_empty(data.sheet, &cells);
-    };
     const auto [start, end] = data.range;
-    int last = end.row;
-    while (last > start.row && !holds_something(start.col, end.col, last, last))
-        --last;
+    const auto holds_something = [&](int col, int first_row, int last_row) {
+        const Range cells = {{col, first_row}, {col, last_row}};
+        return col >= 0 && col < SHEET_MAX_COLS && !sheet_is_region_empty(data.sheet, &cells);
+    };
     const auto goes_on = [&](int col, int step) {
         const int heading = start.row - 1;
-        while (heading >= 0 && holds_something(col, col, heading, heading) &&
-               !holds_something(col, col, start.row, last))
+        while (heading >= 0 && holds_something(col, heading, heading) && !holds_something(col, start.row, end.row))
             col += step;
-        return holds_something(col, col, start.row, last);
+        return holds_something(col, start.row, end.row);
     };
     return data.top && (goes_on(start.col - 1, -1) || goes_on(end.col + 1, 1));
 }
@@ -86,6 +83,28 @@ static Range strip(const SortData &data, bool across, int i)
     int &first = data.top != across ? r.start.row : r.start.col, &last = data.top != across ? r.end.row : r.end.col;
     first = last = first + i;
     return r;
+}
+
+// Empty rows, or columns, at the end stay there.
+static void leave_out_empty_end(SortData &data)
+{
+    int last = sort_data_length(&data) - 1;
+    const auto is_empty = [&](int i) {
+        const Range moving = strip(data, false, i);
+        return sheet_is_region_empty(data.sheet, &moving);
+    };
+    while (last > 0 && is_empty(last))
+        --last;
+    if (last > 0)
+        data.range.end = strip(data, false, last).end;
+}
+
+// Whether a range has all of the rows, or columns, that change places.
+static bool has_all(const SortData &data, const Range &range)
+{
+    const Range &list = data.range;
+    return data.top ? range.start.row <= list.start.row && range.end.row >= list.end.row
+                    : range.start.col <= list.start.col && range.end.col >= list.end.col;
 }
 
 namespace
@@ -108,14 +127,12 @@ static Reading reading_elsewhere(const SortData &data, const Cell *cell)
         Range read;
         rangeref_normalize(ref, &pos, &sheet, &last_sheet, &read);
         const bool is_here = sheet == data.sheet && last_sheet == data.sheet;
-        const bool begins_relative = top ? ref->a.row_relative : ref->a.col_relative,
-                   ends_relative = top ? ref->b.row_relative : ref->b.col_relative;
-        if (begins_relative && ends_relative && is_here && range_contained(&read, &own))
-            continue; // goes along
-        const bool has_all = top ? read.start.row <= list.start.row && read.end.row >= list.end.row
-                                 : read.start.col <= list.start.col && read.end.col >= list.end.col;
-        if (!begins_relative && !ends_relative && (!is_here || has_all || !range_overlap(&read, &list)))
-            continue; // stays
+        const int relative_ends =
+            top ? ref->a.row_relative + ref->b.row_relative : ref->a.col_relative + ref->b.col_relative;
+        const bool goes_along = relative_ends == 2 && is_here && range_contained(&read, &own);
+        const bool stays = relative_ends == 0 && (!is_here || has_all(data, read) || !range_overlap(&read, &list));
+        if (goes_along || stays)
+            continue;
         const bool is_beside = top ? read.start.col < list.start.col || read.end.col > list.end.col
                                    : read.start.row < list.start.row || read.end.row > list.end.row;
         reading = std::max(reading, is_here && !is_beside ? OTHERS_OF_THE_LIST : OTHERS);
@@ -159,11 +176,25 @@ static const Cell *depends_on_its_place(const SortData &data)
     return nullptr;
 }
 
+// Another one that reads some of what changes places: the sum of a month, or the price of a thing. What is worked out beside each row
+// from this alone goes on to be right.
+static const Cell *reads_a_part(const SortData &data)
+{
+    return range_find_reader(data.sheet, data.range, [&](const Cell *reader, const Range &read) {
+        const auto [col, row] = reader->pos;
+        const bool is_beside =
+            data.top ? read.start.row == row && read.end.row == row : read.start.col == col && read.end.col == col;
+        const bool is_here = reader->base.sheet == data.sheet;
+        return !has_all(data, read) && !(is_here && (is_beside || range_contains(&data.range, col, row)));
+    });
+}
+
 Outcome cmd_sort(WorkbookControl *wbc, SortData data)
 {
     g_return_val_if_fail(IS_SHEET(data.sheet), Outcome::REFUSED);
     if (data.top) // among the rows a total would read others than before
         data.range.end.row = last_row_above_totals(data.sheet, data.range, data.range.start.row);
+    leave_out_empty_end(data);
     const std::string descriptor = text_printf(_("Sorting %s"), range_name(&data.range));
     if (sheet_range_contains_region(data.sheet, &data.range, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;
@@ -178,11 +209,16 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
                                       range_name(&data.range))))
         return Outcome::REFUSED;
     const Cell *reader = depends_on_its_place(data);
-    if (reader &&
-        !command_may(wbc, text_printf(_("The formula in %s will read other cells afterwards than it does now. "
-                                        "Sort all the same?"),
-                                      cell_name(reader))))
-        return Outcome::REFUSED;
+    if (!reader)
+        reader = reads_a_part(data);
+    if (reader) {
+        const Sheet *sheet = reader->base.sheet;
+        const std::string place = (sheet == data.sheet ? "" : sheet->name_quoted + "!") + cell_name(reader);
+        if (!command_may(wbc, text_printf(_("The formula in %s will read other values afterwards than it does now. "
+                                            "Sort all the same?"),
+                                          place.c_str())))
+            return Outcome::REFUSED;
+    }
     auto cmd = std::make_unique<CmdSort>();
     cmd->sheet = data.sheet;
     // Of columns, hidden cells go along: they stay in their rows.

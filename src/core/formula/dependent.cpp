@@ -423,6 +423,21 @@ std::vector<Dependent *> cell_collect_deps(const Cell *cell)
     return all;
 }
 
+const Cell *range_find_reader(const Sheet *sheet, const Range &range,
+                              const std::function<bool(const Cell *reader, const Range &read)> &is_meant)
+{
+    const Cell *found = nullptr;
+    if (sheet->deps)
+        sheet->deps->readers.each_place(range, 0, [&](const Range &read, const ReaderSet &readers) {
+            readers.each([&](const Dependent *dep) {
+                if (const auto *cell = reinterpret_cast<const Cell *>(dep);
+                    !found && dependent_is_cell(dep) && is_meant(cell, read))
+                    found = cell;
+            });
+        });
+    return found;
+}
+
 // ---- For a look inside
 
 void dependent_debug_name(const Dependent *dep, FILE *out)

@@ -264,6 +264,9 @@ TEST(Sorting, AsksBeforeAFormulaReadsOtherRowsThanNow)
     command_ask = refuse;
     EXPECT_EQ(sorted("Zoe | 10\nBen | 20\nHalf | =sum(B1:B2)\nAnna | 30"), "Zoe 10 Ben 20 Half 30 Anna 30");
     EXPECT_EQ(sorted("3 | =A1\n1 | =B1+A2\n2 | =B2+A3"), "3 3 1 4 2 6"); // a balance, which begins with the first row
+    // Others that read some of the rows.
+    EXPECT_EQ(sorted("[Prices]\nPear | 2\nFig | 3\n[Order]\n4 | =A1*Prices!B1"), "Pear 2 Fig 3");
+    EXPECT_EQ(sorted("3\n2\n1\n=sum(A1:A2)"), "3  2  1  5 ");
     // What stays behind, on this sheet or another one.
     EXPECT_EQ(sorted("[List]\nMay | =Data!A1\nApril | =Data!A2\n[Data]\n7\n8"), "May 7 April 8");
     EXPECT_EQ(sorted("2 | =$A$1*2\n1 | =$A$2*2"), "2 4 1 2");
