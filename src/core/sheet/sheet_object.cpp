@@ -271,7 +271,8 @@ static CellPos offset_of(const SheetObject *so, const QdlExprRelocateInfo &move)
 {
     const auto &[start, end] = so->anchor.cell_bound;
     const ColRowShift *shift = move.shift;
-    if (!shift || shift->is_insert || IS_CELL_COMMENT(so))
+    const bool has_own_row = IS_CELL_COMMENT(so) || so->flags & SO_FLAG_FORM_CONTROL; // a check box in a list of tasks
+    if (!shift || shift->is_insert || has_own_row)
         return relocation_offset(move, start);
     const int first = shift->is_cols ? start.col : start.row, last = shift->is_cols ? end.col : end.row;
     if (!shift->follow({first, last}))

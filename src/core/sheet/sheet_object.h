@@ -120,9 +120,9 @@ void sheet_objects_clear(const Sheet *sheet, const Range *r, GType t);
 // that came before, read `dst` where they named what was copied.
 void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range);
 // Objects follow the cells in which they start. Comments leave the sheet with their cell, when it is deleted or another one
-// arrives there; other objects only when they lie wholly in deleted columns or rows. `update`: a block of cells moves. Otherwise
-// columns or rows came or went, and the sheet's next update places the objects. When a block returns, its command puts each
-// object where it was.
+// arrives there, form controls when the row or column in which they start is deleted, and others only when they lie wholly in
+// deleted ones. `update`: a block of cells moves. Otherwise columns or rows came or went, and the sheet's next update places
+// the objects. When a block returns, its command puts each object where it was.
 void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update);
 SheetObject *sheet_object_dup(const SheetObject *so); // a new one on no sheet, or null
 

@@ -117,10 +117,12 @@ TEST(SheetObject, StandsWhereItStoodWhenItsFirstRowsComeBack)
     TestBook book("1\n2\n3\n4");
     add(book.sheet(), "x", "B2:F9");
     add(book.sheet(), "y", "B3:F9");
+    add(book.sheet(), "done", "B3:B4")->flags |=
+        SO_FLAG_FORM_CONTROL; // it belongs to its row, though it is a little higher
     cmd_delete_rows(book.wbc, book.sheet(), 1, 2);
     EXPECT_EQ(objects(book.sheet()), "y:B2:F8 x:B2:F9");
     command_undo(book.wbc);
-    EXPECT_EQ(objects(book.sheet()), "y:B3:F9 x:B2:F9");
+    EXPECT_EQ(objects(book.sheet()), "done:B3:B4 y:B3:F9 x:B2:F9");
 }
 
 static void move_cells(Sheet *from, const char *block, Sheet *to, int cols, int rows)
