@@ -202,11 +202,12 @@ static OwnedFormat format_as_seen(const WorkbookControlGUI *wbcg)
     return seen;
 }
 
-// Takes the format over; null changes nothing.
-static void change_format(WorkbookControlGUI *wbcg, StyleFormat *format, const char *command_name)
+// Does nothing where no other format comes out.
+static void change_format(WorkbookControlGUI *wbcg, const OwnedFormat &now, StyleFormat *(*change)(const StyleFormat *),
+                          const char *command_name)
 {
-    if (const OwnedFormat changed(format); changed)
-        set_format(wbcg, changed.get(), command_name);
+    if (const OwnedFormat changed(change(now.get())); changed)
+        (void)cmd_selection_change_format(wbcg, now.get(), changed.get(), command_name);
 }
 
 // ---- Borders and indentation
@@ -301,17 +302,17 @@ ActionTable format_actions()
              N_("Show or hide thousands separators"),
              [](WorkbookControlGUI *wbcg) {
                  const OwnedFormat now(format_with_all_decimals(selected_format(wbcg)));
-                 change_format(wbcg, format_toggle_thousands(now.get()), _("Toggle thousands separator"));
+                 change_format(wbcg, now, format_toggle_thousands, _("Toggle thousands separator"));
              }},
             {"FormatIncreasePrecision", "quadrel-format-add-precision", N_("Increase Precision"), nullptr,
              N_("Show one more decimal"),
              [](WorkbookControlGUI *wbcg) {
-                 change_format(wbcg, format_add_decimal(format_as_seen(wbcg).get()), _("Increase precision"));
+                 change_format(wbcg, format_as_seen(wbcg), format_add_decimal, _("Increase precision"));
              }},
             {"FormatDecreasePrecision", "quadrel-format-remove-precision", N_("Decrease Precision"), nullptr,
              N_("Show one decimal less"),
              [](WorkbookControlGUI *wbcg) {
-                 change_format(wbcg, format_remove_decimal(format_as_seen(wbcg).get()), _("Decrease precision"));
+                 change_format(wbcg, format_as_seen(wbcg), format_remove_decimal, _("Decrease precision"));
              }},
 
             {"FormatAddBorders", nullptr, N_("AddBorders"), "<control>ampersand", N_("Add a border to the selection"),

@@ -1,6 +1,7 @@
 #include "app/app_window.h"
 #include "app/toolbar.h"
 #include "core/command/cmd_comment.h"
+#include "core/command/cmd_format.h"
 #include "core/format/format_list.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
@@ -143,6 +144,52 @@ TEST(FormatActions, CountTheDecimalsThatAreSeen)
     money.select("A1:A9");
     money.choose("FormatWithThousands");
     EXPECT_EQ(cell_get_rendered_text(money.book.cell("A2")), "$1250.50");
+}
+
+TEST(FormatActions, ForDecimalsLeaveOtherCurrenciesSharesAndDaysWhatTheyAre)
+{
+    AppWindow window;
+    const auto shown = [&](const char *place) { return cell_get_rendered_text(window.book.cell(place)); };
+    const struct {
+        const char *place, *typed, *format, *after;
+    } cells[] = {{"A1", "1234.5", "$#,##0.0", "$1,234.50"},
+                 {"A2", "60", "[$CHF] #,##0.0", "CHF 60.00"},
+                 {"A3", "70", "$0", "$70.00"},
+                 {"A4", "0.22", "0%", "22.0%"},
+                 {"A5", "1", "yyyy-mm-dd", "1900-01-01"},
+                 {"A6", "=A2*2", nullptr, "CHF 120.00"},
+                 {"A7", "1.0612", "0.0000", "1.06120"},
+                 {"A8", "417", "00000", "00417"},
+                 {"A9", "1.0612", nullptr, "1.0612"}};
+    for (const auto &c : cells) {
+        window.select(c.place);
+        window.type((std::string(c.typed) + "\n").c_str());
+        if (!c.format)
+            continue;
+        window.select(c.place);
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format_text(style, c.format);
+        (void)cmd_selection_format(window.wbcg, style, nullptr, nullptr);
+    }
+    window.select("A1:A9");
+    window.choose("FormatIncreasePrecision");
+    for (const auto &c : cells)
+        EXPECT_EQ(shown(c.place), c.after);
+    window.choose("FormatWithThousands");
+    EXPECT_EQ(shown("A1") + shown("A6"), "$1234.50CHF 120.00");
+    window.choose("FormatDecreasePrecision");
+    EXPECT_EQ(shown("A2") + shown("A4"), "CHF 60.022%");
+}
+
+TEST(FormatActions, ForDecimalsBeginWithTheNumbersBelowASelectedHeading)
+{
+    AppWindow window("Rate | Price\n12.25 | 1\n3.5 | 2");
+    window.select("A1:A65536");
+    window.choose("FormatIncreasePrecision");
+    EXPECT_EQ(cell_get_rendered_text(window.book.cell("A2")), "12.250");
+    window.select("A1:B3");
+    window.choose("FormatDecreasePrecision");
+    EXPECT_EQ(cell_get_rendered_text(window.book.cell("A2")), "12.25");
 }
 
 TEST(FormatActions, MergingAsksBeforeContentsAreLost)

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
+#include "core/format/quantity.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <array>
+#include <unordered_map>
 
 // ---- Looks as they were
 
@@ -66,7 +68,9 @@ namespace
 {
 struct CmdFormat : QdlCommand {
     std::vector<OldLooks> old_looks;
-    OwnedStyle new_style; // or null
+    OwnedStyle new_style;                  // or null
+    OwnedFormat format_before;             // of the cursor's cell, where only decimals or separators change
+    std::vector<StyleRegion> other_things; // which keep formats of their own then
     bool has_borders = false;
     std::array<OwnedBorder, STYLE_BORDER_EDGE_MAX> borders;
 
@@ -77,6 +81,7 @@ struct CmdFormat : QdlCommand {
 
     std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> borrowed_borders() const;
     void apply_borders() const;
+    std::vector<StyleRegion> find_other_things() const;
 };
 } // namespace
 
@@ -107,16 +112,65 @@ void CmdFormat::apply_borders() const
     }
 }
 
+std::vector<StyleRegion> CmdFormat::find_other_things() const
+{
+    StyleFormat *after = mstyle_get_format(new_style.get());
+    std::unordered_map<StyleFormat *, OwnedStyle> styles; // by the cells' own format; null: these aren't other things
+    const auto style_for = [&](StyleFormat *own) {
+        const auto [place, is_new] = styles.try_emplace(own);
+        if (is_new && !quantity_is_same(own, after)) {
+            place->second.reset(mstyle_new());
+            const OwnedFormat following(format_follow_neighbour(own, format_before.get(), after));
+            mstyle_set_format(place->second.get(), following.get());
+        }
+        return place->second.get();
+    };
+    std::vector<StyleRegion> found;
+    std::unordered_map<int, size_t> last_in_column;
+    const auto add = [&](StyleFormat *own, const Range &range) {
+        QdlStyle *style = style_for(own);
+        if (!style)
+            return;
+        size_t &last = last_in_column[range.start.col];
+        if (last < found.size() && found[last].style.get() == style && range_width(&range) == 1 &&
+            found[last].range.end == CellPos{range.start.col, range.start.row - 1}) {
+            found[last].range.end.row = range.end.row;
+            return;
+        }
+        last = found.size();
+        found.push_back({range, OwnedStyle(mstyle_ref(style))});
+    };
+    for (const Range &range : seen())
+        sheet_style_each_piece(sheet, &range, [&](const QdlStyle *style, const Range &piece) {
+            Range inside;
+            if (!range_intersection(&inside, &range, &piece))
+                return;
+            if (StyleFormat *own = mstyle_get_format(style); !style_format_is_general(own))
+                add(own, inside);
+            else // typed dates and such show formats that nobody has chosen
+                sheet_look_at_cells(sheet, inside, [&](const Cell *cell) {
+                    if (cell_is_number(cell))
+                        add(cell_get_format(cell), {cell->pos, cell->pos});
+                });
+        });
+    return found;
+}
+
 Outcome CmdFormat::redo(WorkbookControl *)
 {
     if (old_looks.empty()) {
         old_looks = save_looks(sheet, seen(), has_borders);
+        if (format_before)
+            other_things = find_other_things();
     }
     if (has_borders)
         apply_borders();
     for (const Range &range : seen()) {
         if (new_style) {
             sheet_apply_style(sheet, &range, mstyle_ref(new_style.get()));
+            for (const auto &[part, style] : other_things)
+                if (range_contains(&range, part.start.col, part.start.row))
+                    sheet_apply_style(sheet, &part, mstyle_ref(style.get()));
             if (required_updates_for_style(new_style.get()) & SPAN_UPDATE_RERENDER)
                 sheet_cols_widen_for_numbers(sheet, &range);
         }
@@ -134,12 +188,28 @@ Outcome CmdFormat::undo(WorkbookControl *)
 
 void CmdFormat::repeat(WorkbookControl *wbc) const
 {
+    if (format_before) {
+        (void)cmd_selection_change_format(wbc, format_before.get(), mstyle_get_format(new_style.get()), nullptr);
+        return;
+    }
     const auto given = borrowed_borders(); // each is taken over
     for (StyleBorder *border : given)
         if (border)
             style_border_ref(border);
     (void)cmd_selection_format(wbc, new_style ? mstyle_ref(new_style.get()) : nullptr,
                                has_borders ? given.data() : nullptr, nullptr);
+}
+
+static Outcome push_format(WorkbookControl *wbc, std::unique_ptr<CmdFormat> cmd, const char *opt_name)
+{
+    const SheetView *sv = wb_control_cur_sheet_view(wbc);
+    cmd->sheet = sv_sheet(sv);
+    const std::vector<Range> selection = selection_get_ranges(sv, false);
+    cmd->changed_cells = {{cmd->sheet, selection, GUARD_LOCKED}};
+    cmd->descriptor = opt_name ? opt_name
+                               : text_printf(_("Changing format of %s"),
+                                             cmd_range_list_to_string_utility(cmd->sheet, selection).c_str());
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 Outcome cmd_selection_format(WorkbookControl *wbc, QdlStyle *style, StyleBorder *const *borders, const char *opt_name)
@@ -149,15 +219,16 @@ Outcome cmd_selection_format(WorkbookControl *wbc, QdlStyle *style, StyleBorder 
     cmd->has_borders = borders;
     for (size_t i = 0; borders && i < cmd->borders.size(); ++i)
         cmd->borders[i].reset(borders[i]);
+    return push_format(wbc, std::move(cmd), opt_name);
+}
 
-    const SheetView *sv = wb_control_cur_sheet_view(wbc);
-    cmd->sheet = sv_sheet(sv);
-    const std::vector<Range> selection = selection_get_ranges(sv, false);
-    cmd->changed_cells = {{cmd->sheet, selection, GUARD_LOCKED}};
-    cmd->descriptor = opt_name ? opt_name
-                               : text_printf(_("Changing format of %s"),
-                                             cmd_range_list_to_string_utility(cmd->sheet, selection).c_str());
-    return command_push_undo(wbc, std::move(cmd));
+Outcome cmd_selection_change_format(WorkbookControl *wbc, StyleFormat *before, StyleFormat *after, const char *opt_name)
+{
+    auto cmd = std::make_unique<CmdFormat>();
+    cmd->new_style.reset(mstyle_new());
+    mstyle_set_format(cmd->new_style.get(), after);
+    cmd->format_before.reset(style_format_ref(before));
+    return push_format(wbc, std::move(cmd), opt_name);
 }
 
 // ---- Autoformat

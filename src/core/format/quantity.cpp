@@ -444,6 +444,43 @@ StyleFormat *quantity_format(const Quantity &quantity)
     return format && quantity.is_other_size ? without_colors_of_size(format.get()) : format.release();
 }
 
+bool quantity_is_same(StyleFormat *one, StyleFormat *other)
+{
+    if (one == other)
+        return true;
+    const Quantity first = quantity_of(one, nullptr), second = quantity_of(other, nullptr);
+    const auto kind = [](const Quantity &quantity) { // "1.25E-05" is a plain number
+        return quantity.format && quantity.format->family == FMT_SCIENTIFIC ? NUMBER : quantity.kind;
+    };
+    return kind(first) == kind(second) && !first.code == !second.code && unit_of(first) == unit_of(second) &&
+           (one->family == FMT_TEXT) == (other->family == FMT_TEXT);
+}
+
+StyleFormat *format_follow_neighbour(StyleFormat *own, StyleFormat *before, StyleFormat *after)
+{
+    const Quantity quantity = quantity_of(own, nullptr);
+    if (quantity.code || style_format_is_general(own) || style_format_is_date_or_time(own))
+        return style_format_ref(own); // numbers without a format show all their digits
+    OwnedFormat format(format_with_all_decimals(own));
+    const auto change = [&](StyleFormat *changed) {
+        if (changed)
+            format.reset(changed);
+        return changed != nullptr;
+    };
+    // Amounts stand below each other with as many decimals, whatever their currency.
+    const bool are_amounts = quantity.kind == AMOUNT && quantity_of(after, nullptr).kind == AMOUNT;
+    const StyleFormat *shorter = are_amounts ? format.get() : style_format_is_general(before) ? after : before;
+    int more = decimals_of(after->format).all - decimals_of(shorter->format).all;
+    while (more > 0 && change(format_add_decimal(format.get())))
+        --more;
+    while (more < 0 && change(format_remove_decimal(format.get())))
+        ++more;
+    const bool has_groups = after->family_info.thousands_sep;
+    if (has_groups != before->family_info.thousands_sep && has_groups != format->family_info.thousands_sep)
+        change(format_toggle_thousands(format.get()));
+    return format.release();
+}
+
 void value_look_alike(Value *typed, const Value *before)
 {
     if (!before || !before->fmt || typed->fmt || (typed->type != VALUE_INTEGER && typed->type != VALUE_FLOAT))

@@ -54,5 +54,11 @@ StyleFormat *quantity_format(const Quantity &quantity);
 // "0.00%" for "0.##%", which shows only the decimals that there are. A new reference, also where nothing changes.
 StyleFormat *format_with_all_decimals(const StyleFormat *format);
 
+// Whether numbers in both formats are the same thing: euros and euros, but neither euros and francs nor prices and days.
+bool quantity_is_same(StyleFormat *one, StyleFormat *other);
+// What becomes of a cell's own format where that of its neighbour, which is another thing, gets other decimals or thousands
+// separators. A new reference.
+StyleFormat *format_follow_neighbour(StyleFormat *own, StyleFormat *before, StyleFormat *after);
+
 // "13" typed over "$12.50" is $13.00, and "1300" over "1,250" is 1,300. `before`, what was there, may be null.
 void value_look_alike(Value *typed, const Value *before);
