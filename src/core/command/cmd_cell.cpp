@@ -98,12 +98,9 @@ Outcome CmdSetText::redo(WorkbookControl *wbc)
         return cellregion_restore(result.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     const Range here = {pos, pos};
     sheet_forget_suggested_formats(sheet, here);
-    const bool has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row)));
     Cell *cell = sheet_cell_fetch(sheet, pos.col, pos.row);
     sheet_cell_set_text(cell, text.c_str(), markup.get());
-    if (cell_has_expr(cell) && !has_user_format)
-        if (OwnedStyle style = suggested_style(cell->base.expression, sheet, pos))
-            sheet_apply_style(sheet, &here, style.release());
+    cell_take_suggested_format(cell);
     sheet_autofit(sheet, &here);
     return Outcome::DONE;
 }

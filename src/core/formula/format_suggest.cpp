@@ -276,3 +276,18 @@ void sheet_forget_suggested_formats(Sheet *sheet, const Range &range)
         sheet_style_apply_range(sheet, &run, mstyle_ref(general.get()));
     }
 }
+
+void cell_take_suggested_format(const Cell *cell)
+{
+    if (!cell_has_expr(cell) || !style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))))
+        return;
+    EvalPos pos;
+    eval_pos_init(&pos, cell->base.sheet, &cell->pos);
+    const OwnedFormat format(auto_style_format_suggest(cell->base.expression, &pos));
+    if (!format)
+        return;
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format(style, format.get());
+    const Range here = {cell->pos, cell->pos};
+    sheet_apply_style(cell->base.sheet, &here, style);
+}

@@ -18,3 +18,5 @@ StyleFormat *format_from_formula(const QdlExpr *expr, const EvalPos *epos);
 // Makes those cells of a range general again that have their number format from their formula. Call it before that changes: until
 // then their values have the format, for a number that is typed in their place.
 void sheet_forget_suggested_formats(Sheet *sheet, const Range &range);
+// Afterwards: gives a cell with a formula the format that suits it, unless a person chose another.
+void cell_take_suggested_format(const Cell *cell);

@@ -66,6 +66,28 @@ TEST(SearchReplace, AWholeWorkbookIsReplacedFromWhereOneIs)
     }
 }
 
+// An invoice in francs is made from one in dollars by reading the next row.
+TEST(SearchReplace, AFormulaThatReadsAnotherAmountTakesItsCurrency)
+{
+    TestBook book("5\n6");
+    for (const auto &[row, format] : {std::pair(0, "$0.00"), std::pair(1, "[$CHF] 0.00")}) {
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format_text(style, format);
+        const Range amount = {{0, row}, {0, row}};
+        sheet_apply_style(book.sheet(), &amount, style);
+    }
+    const CellPos total = {1, 0};
+    ASSERT_FALSE(refused(cmd_set_text(book.wbc, book.sheet(), &total, "=A1", nullptr)));
+    const auto shown = [&] { return cell_get_rendered_text(book.cell("B1")); };
+    EXPECT_EQ(shown(), "$5.00");
+    cmd_search_replace(book.wbc, book.sheet(), request("A1", "A2"));
+    EXPECT_EQ(shown(), "CHF 6.00");
+    command_undo(book.wbc);
+    EXPECT_EQ(shown(), "$5.00");
+    command_redo(book.wbc);
+    EXPECT_EQ(shown(), "CHF 6.00");
+}
+
 TEST(SearchReplace, StoppingKeepsWhatWasDone)
 {
     TestBook book("a | a | a | a");
