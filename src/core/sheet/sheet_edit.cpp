@@ -283,6 +283,9 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, const ColRowShift *shift
             if (!cell_has_expr(cell))
                 cell_assign_value(cell, value_shift_date(cell->value, mstyle_get_format(cell_get_mstyle(cell)), days));
         });
+    if (shift && !shift->is_insert && !rinfo->is_return)
+        for (const Range &deleted : cells_overwritten(*rinfo))
+            sheet_objects_leave(target_sheet, deleted);
     move_what_lies_on(*rinfo);
     move_what_keeps_ranges(references, overwritten);
     sheet_flag_recompute_spans(origin_sheet);

@@ -267,12 +267,16 @@ static bool starts_in(const SheetObject *so, const Range &r)
     return range_contains(&r, start.col, start.row);
 }
 
+static bool has_own_cell(const SheetObject *so)
+{
+    return IS_CELL_COMMENT(so) || so->flags & SO_FLAG_FORM_CONTROL; // a check box in a list of tasks
+}
+
 static CellPos offset_of(const SheetObject *so, const QdlExprRelocateInfo &move)
 {
     const auto &[start, end] = so->anchor.cell_bound;
     const ColRowShift *shift = move.shift;
-    const bool has_own_row = IS_CELL_COMMENT(so) || so->flags & SO_FLAG_FORM_CONTROL; // a check box in a list of tasks
-    if (!shift || shift->is_insert || has_own_row)
+    if (!shift || shift->is_insert || has_own_cell(so))
         return relocation_offset(move, start);
     const int first = shift->is_cols ? start.col : start.row, last = shift->is_cols ? end.col : end.row;
     if (!shift->follow({first, last}))
@@ -302,6 +306,15 @@ static void follow(SheetObject *so, const QdlExprRelocateInfo &move, bool update
     (void)sheet_object_set_sheet(so, move.target_sheet);
 }
 
+void sheet_objects_leave(Sheet *sheet, const Range &deleted)
+{
+    for (SheetObject *so : std::vector(sheet->sheet_objects))
+        if (so->flags & SO_FLAG_MOVES_WITH_CELLS &&
+            (has_own_cell(so) ? starts_in(so, deleted) : range_contained(&so->anchor.cell_bound, &deleted)))
+            (void)detach(so);
+    compute_extent(sheet);
+}
+
 void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update)
 {
     g_return_if_fail(rinfo != nullptr);
@@ -312,21 +325,25 @@ void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update)
     Range replaced = rinfo->origin;
     range_translate(&replaced, rinfo->col_offset, rinfo->row_offset);
     const auto stays_put = [&](const SheetObject *so) { return update && !(so->flags & SO_FLAG_MOVES_WITH_CELLS); };
-    const auto is_replaced = [&](const SheetObject *so) { return IS_CELL_COMMENT(so) && starts_in(so, replaced); };
+    const bool is_on_same_sheet = rinfo->target_sheet == rinfo->origin_sheet;
+    const auto is_replaced = [&](const SheetObject *so) {
+        if (!has_own_cell(so) || !starts_in(so, replaced) || (is_on_same_sheet && starts_in(so, rinfo->origin)))
+            return false;
+        const CellPos &start = so->anchor.cell_bound.start;
+        const auto [first, last] = rinfo->origin_sheet->objects_by_cell.equal_range(
+            {start.col - rinfo->col_offset, start.row - rinfo->row_offset});
+        const auto is_alike = [&](const auto &entry) { return G_OBJECT_TYPE(entry.second) == G_OBJECT_TYPE(so); };
+        return IS_CELL_COMMENT(so) || std::any_of(first, last, is_alike);
+    };
 
-    if (rinfo->target_sheet != rinfo->origin_sheet)
+    if (!rinfo->shift)
         for (SheetObject *so : std::vector(rinfo->target_sheet->sheet_objects))
             if (is_replaced(so))
                 (void)detach(so);
     const std::vector<SheetObject *> objects = rinfo->origin_sheet->sheet_objects;
-    for (SheetObject *so : std::views::reverse(objects)) { // those that change sheets keep their order
-        if (stays_put(so))
-            continue;
-        if (starts_in(so, rinfo->origin))
+    for (SheetObject *so : std::views::reverse(objects)) // those that change sheets keep their order
+        if (starts_in(so, rinfo->origin) && !stays_put(so))
             follow(so, *rinfo, update);
-        else if (!rinfo->shift && rinfo->target_sheet == rinfo->origin_sheet && is_replaced(so))
-            (void)detach(so);
-    }
     compute_extent(rinfo->origin_sheet);
     if (rinfo->target_sheet != rinfo->origin_sheet)
         compute_extent(rinfo->target_sheet);

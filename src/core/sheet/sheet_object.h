@@ -119,11 +119,14 @@ void sheet_objects_clear(const Sheet *sheet, const Range *r, GType t);
 // Onto a sheet without objects, as the last step of copying a sheet, or a range of it: from here on the copies, and formulas
 // that came before, read `dst` where they named what was copied.
 void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range);
-// Objects follow the cells in which they start. Comments leave the sheet with their cell, when it is deleted or another one
-// arrives there, form controls when the row or column in which they start is deleted, and others only when they lie wholly in
-// deleted ones. `update`: a block of cells moves. Otherwise columns or rows came or went, and the sheet's next update places
-// the objects. When a block returns, its command puts each object where it was.
+// Objects follow the cells in which they start. Where cells are deleted, comments and form controls that start in them leave the
+// sheet, and others only when they lie wholly there. Where other cells arrive, comments leave with theirs, and form controls only
+// when one of the same kind arrives in the same cell, as that of a task which is moved onto another. `update`: a block of cells
+// moves. Otherwise columns or rows came or went, and the sheet's next update places the objects. When a block returns, its
+// command puts each object where it was.
 void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update);
+void sheet_objects_leave(Sheet *sheet,
+                         const Range &deleted);       // before others move there, where it isn't whole columns or rows
 SheetObject *sheet_object_dup(const SheetObject *so); // a new one on no sheet, or null
 
 void sheet_object_anchor_init(SheetObjectAnchor *anchor, const Range *cell_bound, const float offsets[4],

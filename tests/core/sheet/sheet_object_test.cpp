@@ -24,6 +24,8 @@
 #include <gsf/gsf-output-memory.h>
 #include <gtest/gtest.h>
 
+#include <functional>
+
 namespace
 {
 // An object with a name, of a kind that can be copied, and one of a kind that can't.
@@ -175,6 +177,29 @@ TEST(SheetObject, StaysWhereCellsAreMovedBelowItAndBack)
         EXPECT_EQ(objects(one) + "; " + objects(there), before);
         command_redo(book.wbc);
         EXPECT_EQ(objects(one) + "; " + objects(there), after);
+    }
+}
+
+// A list of tasks, each with its check box.
+TEST(SheetObject, ControlsLeaveWithTheirTask)
+{
+    TestBook book("a\nb\nc\nd");
+    Sheet *sheet = book.sheet();
+    for (const char *place : {"B1", "B2", "B3"})
+        add(sheet, place, place)->flags |= SO_FLAG_FORM_CONTROL;
+    const std::string before = objects(sheet);
+    const QdlExprRelocateInfo onto_first = {
+        .origin = area("A3:B3"), .origin_sheet = sheet, .target_sheet = sheet, .row_offset = -2};
+    const std::pair<std::function<Outcome()>, const char *> cases[] = {
+        {[&] { return cmd_paste_cut(book.wbc, &onto_first, false, nullptr); }, "B3:B1 B2:B2"},
+        {[&] { return cmd_shift_cols(book.wbc, sheet, 0, 1, 2, -1); }, "B3:B2 B1:B1"}, // deletes the second
+        {[&] { return cmd_shift_cols(book.wbc, sheet, 0, 1, 3, -1); }, "B2:B2 B1:B1"}, // and the last one
+    };
+    for (const auto &[change, after] : cases) {
+        ASSERT_FALSE(refused(change()));
+        EXPECT_EQ(objects(sheet), after);
+        command_undo(book.wbc);
+        EXPECT_EQ(objects(sheet), before);
     }
 }
 
