@@ -108,15 +108,18 @@ static std::string_view word_at(const std::string &text, size_t start)
     return std::string_view(text).substr(start, size_t(end - text.c_str()) - start);
 }
 
-// "PCs", "MHz", "VSt" and "UStG" are written so: a word has a vowel, and no more capitals. Others have to be known. Letters with
-// digits behind them are a code.
+// "PCs", "MHz", "VSt" and "UStG" are written so: a word has a vowel, and no more capitals. Others have to be known. A short one
+// with digits behind it is a code: "ABc12", but not "WEek12".
 static bool has_two_capitals(const std::string &text, size_t start)
 {
+    constexpr size_t LONGEST_CODE = 3;
     const std::string_view word = word_at(text, start);
     static constexpr const char *known[] = {"IDs", "IPs", "ICs", "OPs", "AGs", "USt", "ESt", "NOx", "GBit", "MBit"};
+    static constexpr const char *slips[] = {"MRs", "LTd", "STr"};                         // words without a vowel
     const auto is_vowel = [](char c) { return (c & 0x80) || strchr("aeiouyAEIOUY", c); }; // or perhaps one
     const auto is_capital = [](char c) { return g_ascii_isupper(c) != 0; };
-    return g_ascii_isdigit(text[start + word.size()]) || std::ranges::none_of(word, is_vowel) ||
+    return (word.size() <= LONGEST_CODE && g_ascii_isdigit(text[start + word.size()])) ||
+           (std::ranges::none_of(word, is_vowel) && std::ranges::find(slips, word) == std::end(slips)) ||
            std::ranges::count_if(word, is_capital) > 2 || std::ranges::find(known, word) != std::end(known) ||
            is_exception(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, word);
 }
