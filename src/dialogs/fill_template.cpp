@@ -3,7 +3,6 @@
 #include "base/text.h"
 #include "core/command/cmd_fill_template.h"
 #include "core/formula/range_text.h"
-#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_view.h"
 #include "dialogs/dialogs.h"
@@ -153,13 +152,6 @@ static Range area_of(const OwnedValue &value)
     return area;
 }
 
-static ColRowIndexList rows_seen(const OwnedValue &value, Sheet *sheet)
-{
-    const Range area = area_of(value);
-    Sheet *own = value_get_rangeref(value.get())->a.sheet;
-    return sheet_rows_seen(own ? own : sheet, area.start.row, area.end.row);
-}
-
 static void set_area(OwnedValue &value, Sheet *sheet, const Range &area)
 {
     Sheet *own = value_get_rangeref(value.get())->a.sheet;
@@ -209,10 +201,10 @@ void TemplateDialog::make_sheets()
         field_ranges.push_back(std::move(field_range));
     }
     const bool has_cells = end_whole_columns(data_ranges, sheet);
-    for (const OwnedValue &range : data_ranges) {
-        const int count = rows_count(rows_seen(range, sheet));
-        shortest = std::min(shortest, count);
-        longest = std::max(longest, count);
+    const std::vector<std::vector<int>> rows = merge_data_rows(sheet, data_ranges);
+    for (const std::vector<int> &column : rows) {
+        shortest = std::min(shortest, int(column.size()));
+        longest = std::max(longest, int(column.size()));
     }
     if (!has_cells || shortest == 0) {
         field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(data)), _("There is nothing in this range."));
@@ -231,10 +223,9 @@ void TemplateDialog::make_sheets()
             longest, shortest);
         if (!quadrel_dialog_question_yes_no(window(), question.c_str(), true))
             return;
-        for (OwnedValue &range : data_ranges) {
-            const CellPos start = area_of(range).start;
-            const int last = rows_slice(rows_seen(range, sheet), 0, shortest).back().last;
-            set_area(range, sheet, {start, {start.col, last}});
+        for (size_t i = 0; i < rows.size(); ++i) {
+            const CellPos start = area_of(data_ranges[i]).start;
+            set_area(data_ranges[i], sheet, {start, {start.col, rows[i][size_t(shortest) - 1]}});
         }
     }
     if (!refused(cmd_merge_data(wbcg, sheet, std::move(zone_range), std::move(field_ranges), std::move(data_ranges))))

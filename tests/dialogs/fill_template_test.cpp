@@ -110,6 +110,24 @@ TEST_F(DialogTest, FillingATemplateFromAFilteredTableGoesByTheRowsSeen)
     EXPECT_EQ(window.book.value("Sheet2!A1") + window.book.value("Sheet2!B1"), "Cai4");
 }
 
+// What each of them owes stands on a sheet of its own, which no filter hides.
+TEST_F(DialogTest, FillingATemplateFromTwoSheetsGoesRowByRow)
+{
+    RealWindow window("[Letter]\nname | due\n[People]\nWho\nAnn\nBob\nCai\n[Dues]\nDue\n1\n2\n3");
+    const Range table = {{0, 0}, {0, 3}};
+    qdl_filter_set_condition(qdl_filter_new(window.book.sheet("People"), &table), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_NOT_EQUAL, value_new_string("Ann")), true);
+    dialog_merge(window.wbcg);
+    const OpenTemplate dialog(window);
+    qdl_expr_entry_load_from_text(dialog.entry("main_table", 1, 0), "A1:B1");
+    dialog.add("People!A2:A4", "A1");
+    dialog.add("Dues!A2:A4", "B1");
+    dialog.press("merge_button");
+    ASSERT_EQ(window.book.wb->sheets.size(), 5u);
+    EXPECT_EQ(window.book.value("Sheet1!A1") + window.book.value("Sheet1!B1"), "Bob2");
+    EXPECT_EQ(window.book.value("Sheet2!A1") + window.book.value("Sheet2!B1"), "Cai3");
+}
+
 TEST_F(DialogTest, ATemplateTakesThePairThatIsTypedLast)
 {
     const struct {

@@ -25,13 +25,11 @@ struct CmdFillTemplate : QdlCommand {
     OwnedValue merge_zone;
     std::vector<OwnedValue> merge_fields, merge_data;
     KeptSheets made;
-    std::vector<std::vector<int>> rows; // for each sheet, where the data of each field stand
+    std::vector<std::vector<int>> rows; // of each field's data
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
-    Sheet *sheet_of(const OwnedValue &value) const;
-    void find_rows();
     void fill_field(const OwnedValue &field, const OwnedValue &data, int row, Sheet *copy) const;
 };
 } // namespace
@@ -42,34 +40,36 @@ static Range range_of(const OwnedValue &value)
     return {{ref->a.col, ref->a.row}, {ref->b.col, ref->b.row}};
 }
 
-Sheet *CmdFillTemplate::sheet_of(const OwnedValue &value) const
+static Sheet *sheet_of(const OwnedValue &value, Sheet *otherwise)
 {
     Sheet *named = value_get_rangeref(value.get())->a.sheet;
-    return named ? named : sheet;
+    return named ? named : otherwise;
 }
 
-// The first row seen of each column of data belongs to the first sheet, wherever that column begins: a filter may hide others.
-void CmdFillTemplate::find_rows()
+std::vector<std::vector<int>> merge_data_rows(Sheet *sheet, const std::vector<OwnedValue> &merge_data)
 {
-    size_t count = SHEET_MAX_ROWS;
-    std::vector<std::vector<int>> columns;
+    const auto first_row = [](const OwnedValue &data) { return range_of(data).start.row; };
+    const bool begin_together =
+        std::ranges::all_of(merge_data, [&](const auto &data) { return first_row(data) == first_row(merge_data[0]); });
+    std::vector<std::vector<int>> rows;
     for (const OwnedValue &data : merge_data) {
         const Range range = range_of(data);
-        std::vector<int> &column = columns.emplace_back();
-        for (const auto &[first, last] : sheet_rows_seen(sheet_of(data), range.start.row, range.end.row))
-            for (int row = first; row <= last; ++row)
+        std::vector<int> &column = rows.emplace_back();
+        for (int row = range.start.row; row <= range.end.row; ++row) {
+            const auto hides = [&](const OwnedValue &other) {
+                return (begin_together || &other == &data) && sheet_row_is_filtered(sheet_of(other, sheet), row);
+            };
+            if (std::ranges::none_of(merge_data, hides))
                 column.push_back(row);
-        count = std::min(count, column.size());
+        }
     }
-    for (size_t i = 0; i < count; ++i)
-        for (std::vector<int> &of_sheet = rows.emplace_back(); const std::vector<int> &column : columns)
-            of_sheet.push_back(column[i]);
+    return rows;
 }
 
 void CmdFillTemplate::fill_field(const OwnedValue &field, const OwnedValue &data, int row, Sheet *copy) const
 {
     const CellPos at = range_of(field).start;
-    Cell *source = sheet_cell_get(sheet_of(data), range_of(data).start.col, row);
+    Cell *source = sheet_cell_get(sheet_of(data, sheet), range_of(data).start.col, row);
     if (!source) {
         if (Cell *cell = sheet_cell_get(copy, at.col, at.row))
             sheet_cell_set_value(cell, value_new_empty());
@@ -105,12 +105,13 @@ Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
     g_return_val_if_fail(merge_fields.size() == merge_data.size(), Outcome::REFUSED);
     if (made.bring_back())
         return Outcome::DONE;
-    Sheet *source = sheet_of(merge_zone);
+    Sheet *source = sheet_of(merge_zone, sheet);
     const Range zone = range_of(merge_zone);
     const OwnedRegion contents(cellregion_save(source, &zone));
     const ColRowStateList cols = colrow_get_states(source, true, zone.start.col, zone.end.col);
     const ColRowStateList heights = colrow_get_states(source, false, zone.start.row, zone.end.row);
-    for (const std::vector<int> &of_sheet : rows) {
+    const size_t count = std::ranges::min(rows, {}, &std::vector<int>::size).size();
+    for (size_t number = 0; number < count; ++number) {
         Sheet *copy = workbook_sheet_add(wb_control_workbook(wbc), nullptr, false);
         made.add(copy);
         colrow_set_states(copy, true, zone.start.col, cols);
@@ -121,7 +122,7 @@ Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
         read_rest_from(source, zone, copy);
         sheet_object_clone_sheet(source, copy, &zone);
         for (size_t field = 0; field < merge_fields.size(); ++field)
-            fill_field(merge_fields[field], merge_data[field], of_sheet[field], copy);
+            fill_field(merge_fields[field], merge_data[field], rows[field][number], copy);
         sheet_autofit(copy, &zone);
     }
     return Outcome::DONE;
@@ -147,10 +148,10 @@ Outcome cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone
     cmd->merge_zone = std::move(merge_zone);
     cmd->merge_fields = std::move(merge_fields);
     cmd->merge_data = std::move(merge_data);
-    cmd->find_rows();
+    cmd->rows = merge_data_rows(sheet, cmd->merge_data);
     // Pieces of an array formula can neither be copied nor filled.
     const auto splits_array = [&](const Range &range) {
-        return sheet_range_splits_array(cmd->sheet_of(cmd->merge_zone), &range, nullptr, QDL_CMD_CONTEXT(wbc));
+        return sheet_range_splits_array(sheet_of(cmd->merge_zone, sheet), &range, nullptr, QDL_CMD_CONTEXT(wbc));
     };
     const auto splits_its_array = [&](const OwnedValue &field) {
         const CellPos pos = range_of(field).start;
