@@ -95,16 +95,18 @@ double GoalSeekDialog::read_bound(const char *id, const Place &place, double oth
     return otherwise;
 }
 
-// With all its digits, and still an amount, a date or a percentage if the cell shows one.
+// With all digits that it surely has, 7 rather than 6.999999999999999, and still a date or a percentage if the cell shows one.
 static std::string number_at(const Place &place)
 {
     const QdlDateConventions *date_conv = workbook_date_conv(place.sheet->workbook);
     const Value *value = place.value();
     if (!value || !value_type_is_number(value->type))
         return value ? format_value(style_format_general(), value, nullptr, -1, date_conv) : "";
-    const OwnedValue number(value_dup(value));
-    if (StyleFormat *format = place.format(); !style_format_is_general(format))
-        value_set_fmt(number.get(), format);
+    char digits[G_ASCII_DTOSTR_BUF_SIZE];
+    g_ascii_formatd(digits, sizeof digits, "%.15g", value_get_as_float(value));
+    const OwnedValue number(value_new_float(g_ascii_strtod(digits, nullptr)));
+    const bool is_formatted = !style_format_is_general(place.format());
+    value_set_fmt(number.get(), is_formatted ? place.format() : value->fmt);
     return number_get_entered_text(number.get(), place.format(), date_conv);
 }
 

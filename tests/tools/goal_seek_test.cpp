@@ -75,6 +75,20 @@ TEST_F(DialogTest, GoalSeekChangesTheCellInOneStep)
     EXPECT_EQ(window.book.value("A1"), "1");
 }
 
+TEST_F(DialogTest, GoalSeekShowsNoDigitsThatTheComputerAdded)
+{
+    RealWindow window("3 | =A1*0.1");
+    dialog_goal_seek(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "goal-seek-dialog");
+    for (const auto &[row, text] : {std::pair(0, "B1"), {2, "A1"}})
+        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["goal-table"]), 1, row)),
+                                      text);
+    dialog.type("to_value-entry", "0.7");
+    dialog.press("ok_button");
+    EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(dialog["solution"])), "7"); // and not 6.999999999999999
+    dialog.press("close_button");
+}
+
 TEST_F(DialogTest, GoalSeekChangesACellOfAnotherSheet)
 {
     RealWindow window("[Plan]\n=Rates!A1*5\n[Rates]\n");
