@@ -17,34 +17,26 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+#include <optional>
+
 namespace
 {
 struct CmdSort : QdlCommand {
     SortData data;
-    SortPermutation perm, inv; // what the first run did, and its inverse
+    SortPermutation perm, inv; // the order, and its inverse
     RangeSizes old_sizes;
 
     size_t kept() const override { return kept_weight(perm, inv, data.cut, old_sizes); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
-
-    void sort();
 };
 } // namespace
-
-void CmdSort::sort()
-{
-    if (!perm.empty()) {
-        sort_position(&data, perm);
-        return;
-    }
-    perm = sort_contents(&data);
-}
 
 Outcome CmdSort::redo(WorkbookControl *)
 {
     old_sizes = range_sizes_save(sheet, data.range);
-    sort();
+    sort_position(&data, perm);
     sheet_fit_moved(sheet, data.range);
     return Outcome::DONE;
 }
@@ -76,11 +68,11 @@ static bool tears_rows(const SortData &data)
     return data.top && (goes_on(start.col - 1, -1) || goes_on(end.col + 1, 1));
 }
 
-// One of the rows, or columns, that change places; `across`: one cell of each of them.
-static Range strip(const SortData &data, bool across, int i)
+// One of the rows, or columns, that change places.
+static Range line(const SortData &data, int i)
 {
     Range r = data.range;
-    int &first = data.top != across ? r.start.row : r.start.col, &last = data.top != across ? r.end.row : r.end.col;
+    int &first = data.top ? r.start.row : r.start.col, &last = data.top ? r.end.row : r.end.col;
     first = last = first + i;
     return r;
 }
@@ -90,103 +82,134 @@ static void leave_out_empty_end(SortData &data)
 {
     int last = sort_data_length(&data) - 1;
     const auto is_empty = [&](int i) {
-        const Range moving = strip(data, false, i);
+        const Range moving = line(data, i);
         return sheet_is_region_empty(data.sheet, &moving);
     };
     while (last > 0 && is_empty(last))
         --last;
     if (last > 0)
-        data.range.end = strip(data, false, last).end;
+        data.range.end = line(data, last).end;
 }
 
-// Whether a range has all of the rows, or columns, that change places.
-static bool has_all(const SortData &data, const Range &range)
-{
-    const Range &list = data.range;
-    return data.top ? range.start.row <= list.start.row && range.end.row >= list.end.row
-                    : range.start.col <= list.start.col && range.end.col >= list.end.col;
-}
+// ---- What formulas read afterwards
+//
+// Sorting asks first where a formula would read other rows than before, unless the same formula stands for every row. Such a one is
+// meant to follow their order: a running total, or a second sheet that shows the list. Beside something typed it isn't.
 
 namespace
 {
-// What a formula reads once its row, or column, has gone elsewhere.
-enum Reading { AS_NOW, OTHERS_OF_THE_LIST, OTHERS };
+enum Reading { THE_SAME, BY_ORDER, OTHERS }; // by order: of the list alone, and counted from the formula's own place
+
+struct Sorting {
+    const SortData &data;
+    const SortPermutation to;                 // where each row, or column, goes
+    std::vector<const Cell *> following = {}; // formulas that follow the order: one of those that are alike
+
+    std::optional<Range> place_afterwards(const Range &cells) const; // none when they part
+    Reading reading_afterwards(const Cell *cell) const;
+    bool stands_for_each(const Cell *cell) const;
+    const Cell *find_upset();
+};
 } // namespace
 
-static Reading reading_elsewhere(const SortData &data, const Cell *cell)
+std::optional<Range> Sorting::place_afterwards(const Range &cells) const
 {
-    const bool top = data.top;
-    const Range &list = data.range;
-    const Range own = strip(data, false, top ? cell->pos.row - list.start.row : cell->pos.col - list.start.col);
-    Reading reading = AS_NOW;
+    if (!range_overlap(&cells, &data.range))
+        return cells;
+    const auto &[col, row] = data.range.start;
+    const int first = data.top ? cells.start.row - row : cells.start.col - col;
+    const int last = data.top ? cells.end.row - row : cells.end.col - col;
+    const int end = int(to.size()) - 1;
+    if (first <= 0 && last >= end)
+        return cells;
+    if (first == last && range_contained(&cells, &data.range)) {
+        Range moved = cells;
+        range_translate(&moved, data.top ? 0 : to[first] - first, data.top ? to[first] - first : 0);
+        return moved;
+    }
+    for (int i = std::max(first, 0); i <= std::min(last, end); ++i)
+        if (to[i] < first || to[i] > last)
+            return {};
+    return cells;
+}
+
+Reading Sorting::reading_afterwards(const Cell *cell) const
+{
+    Sheet *own = cell->base.sheet;
+    const EvalPos now = {cell->pos, own, nullptr};
+    const EvalPos then = {own == data.sheet ? place_afterwards({cell->pos, cell->pos})->start : cell->pos, own,
+                          nullptr};
+    Reading reading = THE_SAME;
     for (Value *value : qdl_expr_get_ranges(cell->base.expression)) {
         const OwnedValue owned(value);
         const RangeRef *ref = value_get_rangeref(value);
-        const EvalPos pos = {cell->pos, data.sheet, nullptr};
         Sheet *sheet, *last_sheet;
-        Range read;
-        rangeref_normalize(ref, &pos, &sheet, &last_sheet, &read);
-        const bool is_here = sheet == data.sheet && last_sheet == data.sheet;
-        const int relative_ends =
-            top ? ref->a.row_relative + ref->b.row_relative : ref->a.col_relative + ref->b.col_relative;
-        const bool goes_along = relative_ends == 2 && is_here && range_contained(&read, &own);
-        const bool stays = relative_ends == 0 && (!is_here || has_all(data, read) || !range_overlap(&read, &list));
-        if (goes_along || stays)
+        Range read, read_then;
+        rangeref_normalize(ref, &now, &sheet, &last_sheet, &read);
+        rangeref_normalize(ref, &then, &sheet, &last_sheet, &read_then);
+        const auto [first, last] = std::minmax(sheet->index_in_wb, last_sheet->index_in_wb);
+        const int here = data.sheet->index_in_wb;
+        const bool is_here = sheet->workbook == data.sheet->workbook && first <= here && here <= last;
+        if (read_then == (is_here ? place_afterwards(read) : read))
             continue;
-        const bool is_beside = top ? read.start.col < list.start.col || read.end.col > list.end.col
-                                   : read.start.row < list.start.row || read.end.row > list.end.row;
-        reading = std::max(reading, is_here && !is_beside ? OTHERS_OF_THE_LIST : OTHERS);
+        const bool is_relative =
+            data.top ? ref->a.row_relative || ref->b.row_relative : ref->a.col_relative || ref->b.col_relative;
+        const auto &[start, end] = data.range;
+        const bool is_within = data.top ? read.start.col >= start.col && read.end.col <= end.col
+                                        : read.start.row >= start.row && read.end.row <= end.row;
+        reading = std::max(reading, is_here && is_relative && is_within ? BY_ORDER : OTHERS);
     }
     return reading;
 }
 
-// A formula whose result changes with its place. One that stands in all rows, or columns, and reads others of them is meant to, as a
-// running total is.
-static const Cell *depends_on_its_place(const SortData &data)
+static bool are_alike(const SortData &data, const Cell *a, const Cell *b)
 {
-    const Range &range = data.range;
-    for (int i = 0; i < (data.top ? range_width(&range) : range_height(&range)); ++i) {
-        const Range line = strip(data, true, i);
-        const Cell *found = nullptr;
-        const QdlExpr *last = nullptr;
-        Reading reading = AS_NOW;
-        sheet_each_record(data.sheet, line, [&](const Cell *cell) {
-            if (found || !cell_has_expr(cell) || (last && qdl_expr_equal(last, cell->base.expression)))
-                return;
-            last = cell->base.expression;
-            reading = reading_elsewhere(data, cell);
-            if (reading != AS_NOW)
-                found = cell;
-        });
-        if (reading == OTHERS)
-            return found;
-        if (!found)
-            continue;
-        int lacking = 0; // of those that hold something
-        for (int k = 0; k < sort_data_length(&data); ++k) {
-            const Range moving = strip(data, false, k);
-            lacking += !sheet_is_region_empty(data.sheet, &moving);
-        }
-        sheet_each_record(data.sheet, line, [&](const Cell *cell) {
-            lacking -= cell_has_expr(cell) && qdl_expr_equal(cell->base.expression, last);
-        });
-        if (lacking)
-            return found;
-    }
-    return nullptr;
+    return a->base.sheet == b->base.sheet && (data.top ? a->pos.col == b->pos.col : a->pos.row == b->pos.row) &&
+           cell_has_expr(b) && qdl_expr_equal(a->base.expression, b->base.expression);
 }
 
-// Another one that reads some of what changes places: the sum of a month, or the price of a thing. What is worked out beside each row
-// from this alone goes on to be right.
-static const Cell *reads_a_part(const SortData &data)
+bool Sorting::stands_for_each(const Cell *cell) const
 {
-    return range_find_reader(data.sheet, data.range, [&](const Cell *reader, const Range &read) {
-        const auto [col, row] = reader->pos;
-        const bool is_beside =
-            data.top ? read.start.row == row && read.end.row == row : read.start.col == col && read.end.col == col;
-        const bool is_here = reader->base.sheet == data.sheet;
-        return !has_all(data, read) && !(is_here && (is_beside || range_contains(&data.range, col, row)));
+    const Sheet *sheet = cell->base.sheet;
+    const auto is_in_list = [&](const Cell *other) {
+        return sheet == data.sheet && range_contains(&data.range, other->pos.col, other->pos.row);
+    };
+    const auto is_typed = [&](const Cell *other) {
+        return !cell_has_expr(other) && !cell_is_empty(other) && !is_in_list(other);
+    };
+    const auto across = [&](const Cell *at, bool rows) { // the whole row, or column, of a cell
+        return rows ? Range{{0, at->pos.row}, {SHEET_MAX_COLS - 1, at->pos.row}}
+                    : Range{{at->pos.col, 0}, {at->pos.col, SHEET_MAX_ROWS - 1}};
+    };
+    int lacking = 0; // of those that hold something
+    for (int i = 0; i < int(to.size()); ++i) {
+        const Range moving = line(data, i);
+        lacking += !sheet_is_region_empty(data.sheet, &moving);
+    }
+    const bool goes_along = is_in_list(cell);
+    sheet_each_record(sheet, across(cell, !data.top), [&](const Cell *other) {
+        lacking -= is_in_list(other) == goes_along && are_alike(data, cell, other) &&
+                   (goes_along || !sheet_has_cell(sheet, across(other, data.top), is_typed));
     });
+    return lacking <= 0;
+}
+
+const Cell *Sorting::find_upset()
+{
+    const Cell *upset = nullptr;
+    const auto look = [&](const Cell *cell) {
+        if (upset || !cell_has_expr(cell) ||
+            std::ranges::any_of(following, [&](const Cell *other) { return are_alike(data, other, cell); }))
+            return;
+        const Reading reading = reading_afterwards(cell);
+        if (reading == OTHERS || (reading == BY_ORDER && !stands_for_each(cell)))
+            upset = cell;
+        else if (reading == BY_ORDER)
+            following.push_back(cell);
+    };
+    sheet_each_record(data.sheet, data.range, look);
+    range_each_reader(data.sheet, data.range, look);
+    return upset;
 }
 
 Outcome cmd_sort(WorkbookControl *wbc, SortData data)
@@ -204,13 +227,13 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
                                         : _("There is only one column to sort. Select the others, too."));
         return Outcome::REFUSED;
     }
-    if (tears_rows(data) &&
+    SortPermutation order = sort_order(&data);
+    const bool is_in_order = std::ranges::is_sorted(order);
+    if (!is_in_order && tears_rows(data) &&
         !command_may(wbc, text_printf(_("What stands beside %s stays where it is. Sort these cells alone?"),
                                       range_name(&data.range))))
         return Outcome::REFUSED;
-    const Cell *reader = depends_on_its_place(data);
-    if (!reader)
-        reader = reads_a_part(data);
+    const Cell *reader = is_in_order ? nullptr : Sorting{data, sort_permute_invert(order)}.find_upset();
     if (reader) {
         const Sheet *sheet = reader->base.sheet;
         const std::string place = (sheet == data.sheet ? "" : sheet->name_quoted + "!") + cell_name(reader);
@@ -224,6 +247,7 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
     // Of columns, hidden cells go along: they stay in their rows.
     cmd->changed_cells = {{data.sheet, {data.range}, GUARD_LOCKED, data.top ? FILTERED_LEFT_OUT : FILTERED_INCLUDED}};
     cmd->data = std::move(data);
+    cmd->perm = std::move(order);
     cmd->descriptor = descriptor;
     return command_push_undo(wbc, std::move(cmd));
 }

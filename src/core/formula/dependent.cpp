@@ -423,19 +423,13 @@ std::vector<Dependent *> cell_collect_deps(const Cell *cell)
     return all;
 }
 
-const Cell *range_find_reader(const Sheet *sheet, const Range &range,
-                              const std::function<bool(const Cell *reader, const Range &read)> &is_meant)
+void range_each_reader(const Sheet *sheet, const Range &range, const std::function<void(const Cell *reader)> &function)
 {
-    const Cell *found = nullptr;
     if (sheet->deps)
-        sheet->deps->readers.each_place(range, 0, [&](const Range &read, const ReaderSet &readers) {
-            readers.each([&](const Dependent *dep) {
-                if (const auto *cell = reinterpret_cast<const Cell *>(dep);
-                    !found && dependent_is_cell(dep) && is_meant(cell, read))
-                    found = cell;
-            });
+        sheet->deps->readers.each(range, 0, [&](const Dependent *dep) {
+            if (dependent_is_cell(dep))
+                function(reinterpret_cast<const Cell *>(dep));
         });
-    return found;
 }
 
 // ---- For a look inside

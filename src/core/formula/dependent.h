@@ -103,9 +103,8 @@ void dependent_add_dynamic_dep(Dependent *dep, const Value *range);
 // Everyone who reads a cell.
 void cell_foreach_dep(const Cell *cell, void (*func)(Dependent *dep, void *user), void *user);
 std::vector<Dependent *> cell_collect_deps(const Cell *cell);
-// A cell, on any sheet, whose formula reads some of a range in a way that is meant; or null.
-const Cell *range_find_reader(const Sheet *sheet, const Range &range,
-                              const std::function<bool(const Cell *reader, const Range &read)> &is_meant);
+// The cells, on any sheet, whose formulas read some of a range; some more than once.
+void range_each_reader(const Sheet *sheet, const Range &range, const std::function<void(const Cell *reader)> &function);
 
 QdlDepContainer *qdl_dep_container_new(); // ended by sheet_deps_destroy
 // The linked dependents that a sheet owns, in the order in which they were linked.

@@ -67,7 +67,7 @@ static int compare_keys(const Key &a, const Key &b, const SortClause &clause)
     return clause.descending ? -order : order;
 }
 
-static SortPermutation find_order(const SortData *data)
+SortPermutation sort_order(const SortData *data)
 {
     const auto &clauses = data->clauses;
     const CellPos &start = data->range.start;
@@ -156,7 +156,7 @@ void sort_position(SortData *data, const SortPermutation &perm)
 
 SortPermutation sort_contents(SortData *data)
 {
-    SortPermutation perm = find_order(data);
+    SortPermutation perm = sort_order(data);
     sort_position(data, perm);
     return perm;
 }

@@ -25,6 +25,7 @@ struct SortData {
 // For each position in the sorted range the place from which its row or column came; both count from 0.
 using SortPermutation = std::vector<int>;
 
+SortPermutation sort_order(const SortData *data); // moves nothing as yet
 SortPermutation sort_contents(SortData *data);
 // Does the same again, or with the inverse takes it back.
 void sort_position(SortData *data, const SortPermutation &perm);
