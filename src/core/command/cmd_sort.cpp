@@ -18,6 +18,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 
 namespace
@@ -51,13 +52,20 @@ Outcome CmdSort::undo(WorkbookControl *)
 }
 
 // Whether columns are taken out of a table, whose rows would be torn apart. A column that has only a heading as yet leads on to the
-// next.
+// next. A total of all rows belongs to none of them.
 static bool tears_rows(const SortData &data)
 {
     const auto [start, end] = data.range;
+    const auto has_all = [&](const Range &read) {
+        return read.start.row <= data.range.start.row && read.end.row >= data.range.end.row;
+    };
+    const auto belongs_to_row = [&](const Cell *cell) {
+        return cell_has_expr(cell) ? !cell_reads(cell, has_all) || cell_reads(cell, std::not_fn(has_all))
+                                   : !cell_is_empty(cell);
+    };
     const auto holds_something = [&](int col, int first_row, int last_row) {
-        const Range cells = {{col, first_row}, {col, last_row}};
-        return col >= 0 && col < SHEET_MAX_COLS && !sheet_is_region_empty(data.sheet, &cells);
+        return col >= 0 && col < SHEET_MAX_COLS &&
+               sheet_has_cell(data.sheet, {{col, first_row}, {col, last_row}}, belongs_to_row);
     };
     const auto goes_on = [&](int col, int step) {
         const int heading = start.row - 1;

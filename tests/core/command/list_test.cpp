@@ -259,6 +259,17 @@ TEST(Sorting, LeavesTheTotalsBelowAList)
     EXPECT_EQ(sorted("Zoe | 10\nBen | 20\n\nSum | =sum(B1:B2)"), "Ben 20 Zoe 10   Sum 30");
 }
 
+TEST(Sorting, OfAColumnGoesOnBesideItsTotalAlone)
+{
+    command_ask = refuse;
+    for (const auto &[list, first] : {std::pair("2 | =sum(A1:A50)\n1", "1"), {"2 | =A1/sum(A$1:A$2)\n1", "2"}}) {
+        TestBook book(list);
+        (void)cmd_sort(book.wbc, {book.sheet(), area("A1:A2"), {{0, false, false}}, true, false});
+        EXPECT_EQ(book.value("A1"), first);
+    }
+    command_ask = nullptr;
+}
+
 TEST(Sorting, AsksBeforeAFormulaReadsOtherRowsThanNow)
 {
     command_ask = refuse;
