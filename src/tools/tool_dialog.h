@@ -42,7 +42,7 @@ struct ToolDialogState : WindowDialog {
     // missing when the dialog opens isn't held against anybody.
     virtual const char *obstacle();
     const char *output_note() const; // what nobody would expect of the results, translated, or null
-    virtual void run() = 0; // OK or Apply was pressed
+    virtual void run() = 0;          // OK or Apply was pressed
     void update_sensitivity();
     void updates_on(const char *id, const char *signal)
     {

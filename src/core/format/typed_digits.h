@@ -15,7 +15,7 @@ bool exceeds_numbers(std::string_view text);
 // The format that a number needs to show all of its text: "00000" for "01067", "+0" for "+4930123456", "000.0" for the shelf mark
 // "005.1". Null when any will do.
 OwnedFormat digits_format(std::string_view text);
-bool is_digits_format(const StyleFormat *format); // "00000" or "+0", also of results
+bool is_digits_format(const StyleFormat *format);     // "00000" or "+0", also of results
 bool is_shelf_mark_format(const StyleFormat *format); // "000.0", also of results
 // "00000.##": what a formula reads may have decimals tomorrow.
 OwnedFormat digits_format_of_results(const StyleFormat *format);

@@ -82,28 +82,29 @@ TEST(TextParse, DividesFixedColumns)
 
 TEST(TextParse, GuessesSeparators)
 {
-    const std::pair<const char *, const char *> cases[] = {{"a\tb\tc\nd\te\tf", "\t"},
-                                                           {"a;b\nc;d", ";"},
-                                                           {"a,b\nc\nd", ","},
-                                                           {"", ""},
-                                                           {"word", ""},
-                                                           {"12,50;Rent, power\n-3,00;Bread\n7:10,00;Wine", ";"},
-                                                           {"x,a;b;c\ny,d\nz,e;f", ","},
-                                                           {"1,\"two\nlines, here\"\n2,\"one; line\"", ","},
-                                                           {"09:00\tTalk, tea\n10:30\tWalk", "\t"},
-                                                           {"a, b|1\nc|2\nd, e, f|3", "|"},
-                                                           {"10:30\n11:45", ""},
-                                                           {"#REF!\nHello!", ""},
-                                                           {"\n\n\na;b\n\n\n1;2", ";"},
-                                                           {"Name, first name;Born\nLee, Ann;1980", ";"},
-                                                           {"1 2 3\n4 5 6", " "},
-                                                           {"Amount\n1,200.00\n950.00\n12,345.67", ""},
-                                                           {"1,200\n2,350\n3,120", ","},
-                                                           {"1,200.25\n2,350.50", ","}, // as two columns of numbers are saved
-                                                           {"£1,200\n£2,350", ""},
-                                                           {"Room 101,250\nMain Street 12,300", ","},
-                                                           {"0,101.32\n1,101.35", ","},
-                                                           {"To do\nCall Ann\nPay rent\nBuy new shoes\nSleep", ""}};
+    const std::pair<const char *, const char *> cases[] = {
+        {"a\tb\tc\nd\te\tf", "\t"},
+        {"a;b\nc;d", ";"},
+        {"a,b\nc\nd", ","},
+        {"", ""},
+        {"word", ""},
+        {"12,50;Rent, power\n-3,00;Bread\n7:10,00;Wine", ";"},
+        {"x,a;b;c\ny,d\nz,e;f", ","},
+        {"1,\"two\nlines, here\"\n2,\"one; line\"", ","},
+        {"09:00\tTalk, tea\n10:30\tWalk", "\t"},
+        {"a, b|1\nc|2\nd, e, f|3", "|"},
+        {"10:30\n11:45", ""},
+        {"#REF!\nHello!", ""},
+        {"\n\n\na;b\n\n\n1;2", ";"},
+        {"Name, first name;Born\nLee, Ann;1980", ";"},
+        {"1 2 3\n4 5 6", " "},
+        {"Amount\n1,200.00\n950.00\n12,345.67", ""},
+        {"1,200\n2,350\n3,120", ","},
+        {"1,200.25\n2,350.50", ","}, // as two columns of numbers are saved
+        {"£1,200\n£2,350", ""},
+        {"Room 101,250\nMain Street 12,300", ","},
+        {"0,101.32\n1,101.35", ","},
+        {"To do\nCall Ann\nPay rent\nBuy new shoes\nSleep", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
 }
