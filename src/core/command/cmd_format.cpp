@@ -165,15 +165,14 @@ Outcome CmdFormat::redo(WorkbookControl *)
     }
     if (has_borders)
         apply_borders();
-    for (const Range &range : seen()) {
-        if (new_style) {
+    if (new_style)
+        for (const Range &range : seen())
             sheet_apply_style(sheet, &range, mstyle_ref(new_style.get()));
-            for (const auto &[part, style] : other_things)
-                if (range_contains(&range, part.start.col, part.start.row))
-                    sheet_apply_style(sheet, &part, mstyle_ref(style.get()));
-            if (required_updates_for_style(new_style.get()) & SPAN_UPDATE_RERENDER)
-                sheet_cols_widen_for_numbers(sheet, &range);
-        }
+    for (const auto &[range, style] : other_things)
+        sheet_apply_style(sheet, &range, mstyle_ref(style.get()));
+    for (const Range &range : seen()) {
+        if (new_style && required_updates_for_style(new_style.get()) & SPAN_UPDATE_RERENDER)
+            sheet_cols_widen_for_numbers(sheet, &range);
         sheet_flag_format_update_range(sheet, &range);
     }
     sheet_redraw_all(sheet, false);

@@ -125,8 +125,8 @@ void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range);
 // moves. Otherwise columns or rows came or went, and the sheet's next update places the objects. When a block returns, its
 // command puts each object where it was.
 void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update);
-void sheet_objects_leave(Sheet *sheet,
-                         const Range &deleted);       // before others move there, where it isn't whole columns or rows
+// Before others move to where cells were deleted. Whole columns and rows see to their objects by themselves.
+void sheet_objects_leave(Sheet *sheet, const Range &deleted);
 SheetObject *sheet_object_dup(const SheetObject *so); // a new one on no sheet, or null
 
 void sheet_object_anchor_init(SheetObjectAnchor *anchor, const Range *cell_bound, const float offsets[4],
