@@ -1,4 +1,6 @@
 #include "core/command/cmd_workbook.h"
+#include "core/format/quantity.h"
+#include "core/format/recognise.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
 #include "core/sheet/sheet.h"
@@ -141,6 +143,29 @@ void NamesDialog::scope_changed()
     qdl_expr_entry_load_from_text(expression, typed.c_str()); // nobody has stored it yet
 }
 
+// A number as a person types it, such as "1.250,50"; null when the text is something else. An expression keeps no format, so
+// `loses_format` says of a day, a time or money that only the bare number would be left.
+static QdlExpr *typed_number(const char *text, const Workbook *wb, bool *loses_format)
+{
+    const OwnedValue value(format_match_number(text, nullptr, workbook_date_conv(wb)));
+    if (!value || value->type == VALUE_BOOLEAN)
+        return nullptr;
+    switch (quantity_of(value->fmt, value.get()).kind) {
+    case QuantityKind::DAY:
+    case QuantityKind::MOMENT:
+    case QuantityKind::TIME:
+    case QuantityKind::DURATION:
+    case QuantityKind::AMOUNT:
+        *loses_format = true;
+        return nullptr;
+    case QuantityKind::NUMBER:
+        value_set_fmt(value.get(), nullptr);
+        return qdl_expr_new_constant(value_dup(value.get()));
+    default: // "19%" and "1/2" are expressions
+        return nullptr;
+    }
+}
+
 // False when the fields hold something that can't be a name.
 bool NamesDialog::store()
 {
@@ -162,8 +187,18 @@ bool NamesDialog::store()
                        _("Choose the cells that the name stands for, or type a value."));
         return false;
     }
+    const char *typed = qdl_expr_entry_get_text(expression);
+    bool loses_format = false;
+    OwnedExpr expr(current && typed == shown_expression ? nullptr : typed_number(typed, pp.wb, &loses_format));
+    if (loses_format) {
+        field_complain(
+            GTK_WIDGET(qdl_expr_entry_get_entry(expression)),
+            _("Type a day, a time or money into a cell, and choose that cell. A formula begins with \"=\"."));
+        return false;
+    }
     ParseError error;
-    OwnedExpr expr(qdl_expr_entry_parse(expression, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
+    if (!expr)
+        expr.reset(qdl_expr_entry_parse(expression, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
     if (!expr) {
         field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(expression)), error.shown_fault().text.c_str());
         return false;

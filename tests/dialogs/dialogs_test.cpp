@@ -129,6 +129,12 @@ TEST_F(DialogTest, NamesCanBeDefinedMovedAndRemovedAndComeBack)
     dialog.press("update_button");
     EXPECT_EQ(row_is(), "rate");
     EXPECT_EQ(window.book.value("B1"), "16");
+    for (const auto &[typed, result] : {std::pair("3/12/2026", "16"), {"1,250", "2500"}, {"=16/2", "16"}}) {
+        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(range), typed); // a day is no division
+        dialog.press("update_button");
+        EXPECT_EQ(row_is(), "rate");
+        EXPECT_EQ(window.book.value("B1"), result) << typed;
+    }
     dialog.press("delete_button");
     EXPECT_EQ(row_is(), "none");
     EXPECT_EQ(window.book.value("B1"), "#NAME?");
