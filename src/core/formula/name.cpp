@@ -503,29 +503,55 @@ void expr_names_read(const std::vector<NameText> &names, const QdlExprConvention
     }
 }
 
+// Whether a name of the workbook stands for cells of this sheet and no other, be it through other names.
+static bool stands_for_cells_of(const QdlNamedExpr *nexpr, const Sheet *sheet)
+{
+    bool reads_it = false;
+    std::vector<const QdlExpr *> trees = {nexpr->expr};
+    for (size_t i = 0; i < trees.size(); ++i) {
+        for (const Sheet *read : qdl_expr_referenced_sheets(trees[i])) {
+            if (read != sheet)
+                return false;
+            reads_it = true;
+        }
+        (void)qdl_expr_find(trees[i], [&](const QdlExpr *node) {
+            const QdlExpr *meant = node->oper == QDL_EXPR_OP_NAME ? node->name.named_expr->expr : nullptr;
+            if (meant && std::ranges::find(trees, meant) == trees.end())
+                trees.push_back(meant);
+            return false;
+        });
+    }
+    return reads_it;
+}
+
 void sheet_names_copy(Sheet *source, Sheet *target)
 {
-    if (!source->names)
-        return;
-    for (const auto &[name, nexpr] : source->names->names) { // all exist before one uses another
-        const ParsePos pos = {nexpr->pos.eval, target, target->workbook};
-        expr_name_add(&pos, name.c_str(), nullptr, nullptr, true);
-    }
-    for (const auto &[name, nexpr] : source->names->names) {
+    std::vector<const QdlNamedExpr *> originals;
+    if (source->names)
+        for (const auto &[name, nexpr] : source->names->names)
+            originals.push_back(nexpr);
+    if (const QdlNamedExprCollection *names = source->workbook->names)
+        for (const auto &[name, nexpr] : names->names)
+            if (!find(source->names, defined, name.c_str()) && stands_for_cells_of(nexpr, source))
+                originals.push_back(nexpr);
+    std::vector<QdlNamedExpr *> copies;
+    for (const QdlNamedExpr *nexpr : originals) {
         const ParsePos pos = {nexpr->pos.eval, target, target->workbook};
         const QdlExprRewriteInfo move = {
             .kind = QDL_EXPR_REWRITE_RELOCATE_NAME,
             .pos = {pos.eval, target, nullptr},
             .relocate = {.origin = whole_sheet, .origin_sheet = source, .target_sheet = target}};
-        const QdlExprRewriteInfo look_up = {.kind = QDL_EXPR_REWRITE_NAME, .name_pos = pos};
-        OwnedExpr expr(qdl_expr_ref(nexpr->expr));
-        for (const QdlExprRewriteInfo *info : {&move, &look_up})
-            if (QdlExpr *changed = qdl_expr_rewrite(expr.get(), info))
-                expr.reset(changed);
-        QdlNamedExpr *copy = target->names->placeholders.at(name);
-        define(copy, &pos, expr.release());
+        QdlExpr *moved = qdl_expr_rewrite(nexpr->expr, &move);
+        QdlNamedExpr *copy = expr_name_add(&pos, nexpr->name.c_str(), nullptr, nullptr, true);
+        define(copy, &pos, moved ? moved : qdl_expr_ref(nexpr->expr));
         copy->unread = nexpr->unread;
         copy->hidden = nexpr->hidden;
+        copies.push_back(copy);
+    }
+    for (QdlNamedExpr *copy : copies) { // now that all are there
+        const QdlExprRewriteInfo look_up = {.kind = QDL_EXPR_REWRITE_NAME, .name_pos = copy->pos};
+        if (QdlExpr *changed = qdl_expr_rewrite(copy->expr, &look_up))
+            expr_name_set_expr(copy, changed);
     }
 }
 

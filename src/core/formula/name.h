@@ -60,7 +60,8 @@ void expr_names_read(const std::vector<NameText> &names, const QdlExprConvention
 void each_name(const Workbook *wb, const std::function<void(QdlNamedExpr *)> &function);
 void each_name(const std::function<void(QdlNamedExpr *)> &function);
 
-// Gives a new sheet the names that `source` has for itself. What they say of `source` they say of the new sheet.
+// Gives a new sheet the names that `source` has for itself, and those of the workbook that stand for its cells alone. What they
+// say of `source` they say of the new sheet: a copied month adds up its own figures.
 void sheet_names_copy(Sheet *source, Sheet *target);
 
 QdlNamedExpr *expr_name_ref(QdlNamedExpr *nexpr);

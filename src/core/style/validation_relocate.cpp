@@ -1,6 +1,7 @@
 #include "core/style/validation_relocate.h"
 
 #include "core/formula/dep_container.h"
+#include "core/formula/eval_pos.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
@@ -161,10 +162,10 @@ std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info,
     return old;
 }
 
-static void repair_on(Sheet *sheet, const QdlExprRewriteInfo &request)
+static void rewrite_on(Sheet *sheet, const QdlExprRewriteInfo &request)
 {
     std::vector<std::pair<Range, OwnedValidation>> whole;
-    std::unordered_map<const Validation *, OwnedValidation> successors; // null for those that aren't broken
+    std::unordered_map<const Validation *, OwnedValidation> successors; // null for those that stay
     sheet_style_each_piece(sheet, nullptr, [&](const QdlStyle *style, const Range &piece) {
         const Validation *rule = mstyle_get_validation(style);
         if (!has_formula(rule))
@@ -193,7 +194,15 @@ void validations_repair(const QdlExprRewriteInfo &request)
     for (const Workbook *wb : qdl_app_workbook_list())
         for (Sheet *sheet : wb->sheets)
             if (has_formulas(sheet))
-                repair_on(sheet, request);
+                rewrite_on(sheet, request);
+}
+
+void validations_look_up_names(Sheet *sheet)
+{
+    QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_NAME};
+    parse_pos_init_sheet(&request.name_pos, sheet);
+    if (has_formulas(sheet))
+        rewrite_on(sheet, request);
 }
 
 void validations_unrelocate(std::vector<OldValidation> old)

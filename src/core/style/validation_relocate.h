@@ -21,5 +21,6 @@ std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info,
 void validations_repair(const QdlExprRewriteInfo &request);
 // What stands on a copy of the origin, and names that, reads the copy, which is the target.
 void validations_follow_copy(const QdlExprRelocateInfo &info);
+void validations_look_up_names(Sheet *sheet); // likewise: a name that the copy has for itself is meant
 // When all is back in its place.
 void validations_unrelocate(std::vector<OldValidation> old);

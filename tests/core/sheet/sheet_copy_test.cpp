@@ -5,6 +5,9 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_copy.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style.h"
+#include "core/style/validation.h"
 #include "core/workbook/sheet_list.h"
 #include "support/test_book.h"
 
@@ -79,8 +82,10 @@ TEST(Duplicate, EvaluatesAgainWhatReadsMoreThanItSays)
 
 TEST(Duplicate, HasItsOwnNames)
 {
-    TestBook book("[One]\n5 | =gross\n | =rate");
+    TestBook book("[One]\n5 | =gross\n | =rate\n | =total");
     Sheet *one = book.sheet("One");
+    ParsePos home;
+    parse_pos_init_sheet(&home, one);
     const auto define = [&](Sheet *sheet, const char *name, const char *text) {
         ParsePos pp;
         parse_pos_init(&pp, book.wb, sheet, 0, 0);
@@ -89,6 +94,14 @@ TEST(Duplicate, HasItsOwnNames)
     define(nullptr, "rate", "3");
     define(one, "price", "$A$1");
     define(one, "gross", "price*rate");
+    define(nullptr, "first", "One!$A$1"); // the workbook's, but of this sheet's cells
+    define(nullptr, "total", "first+1");
+    QdlStyle *ruled = mstyle_new();
+    mstyle_set_validation(ruled,
+                          validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, nullptr,
+                                         nullptr, qdl_expr_parse_str_simple("first", &home), nullptr, true, true));
+    const Range corner = {{0, 0}, {0, 0}};
+    sheet_style_apply_range(one, &corner, ruled);
     workbook_recalc(book.wb);
     EXPECT_EQ(book.value("B1"), "15");
     Sheet *copy = sheet_dup(one);
@@ -97,5 +110,7 @@ TEST(Duplicate, HasItsOwnNames)
     workbook_recalc(book.wb);
     EXPECT_STREQ(value_peek_string(sheet_cell_get(copy, 1, 0)->value), "21");
     EXPECT_STREQ(value_peek_string(sheet_cell_get(copy, 1, 1)->value), "3");
-    EXPECT_EQ(book.value("B1"), "15");
+    EXPECT_STREQ(value_peek_string(sheet_cell_get(copy, 1, 2)->value), "8");
+    EXPECT_EQ(mstyle_get_validation(sheet_style_get(copy, 0, 0))->expr[0]->name.named_expr->pos.sheet, copy);
+    EXPECT_EQ(book.value("B1") + " " + book.value("B3"), "15 6");
 }
