@@ -175,7 +175,7 @@ static Fault find_in_list(const Validation &v, Cell *cell)
     EvalPos ep;
     eval_pos_init_cell(&ep, cell);
     const OwnedValue list(qdl_expr_eval(v.expr[0].get(), &ep, QDL_EXPR_EVAL_ALLOW_AREA));
-    if (reads_missing_cells(list.get()))
+    if (reads_missing_cells(list.get()) || value_error_classify(list.get()) == ERROR_NAME) // somebody removed its name
         return {};
     static constexpr ValueAreaFunc equals = [](const Value *element, const EvalPos *, int, int, void *wanted) {
         const auto *value = static_cast<const Value *>(wanted);

@@ -57,6 +57,7 @@ TEST(Validation, SaysWhatIsWrongWithA1)
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "$B$1:$C$9", nullptr, "3", nullptr},
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "#REF!", nullptr, "whatever the sheet held that is gone",
          nullptr},
+        {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "removed_name", nullptr, "what the name had listed", nullptr},
         {VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LT, "#REF!", nullptr, "3", nullptr},
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "{\"red\",\"green\"}", nullptr, "Green", nullptr},
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "$B$1:$C$9", nullptr, "0",
