@@ -148,9 +148,8 @@ Reading Sorting::reading_afterwards(const Cell *cell) const
     const EvalPos then = {own == data.sheet ? place_afterwards({cell->pos, cell->pos})->start : cell->pos, own,
                           nullptr};
     Reading reading = THE_SAME;
-    for (Value *value : qdl_expr_get_ranges(cell->base.expression)) {
-        const OwnedValue owned(value);
-        const RangeRef *ref = value_get_rangeref(value);
+    for (const OwnedValue &value : cell_get_references(cell)) {
+        const RangeRef *ref = value_get_rangeref(value.get());
         Sheet *sheet, *last_sheet;
         Range read, read_then;
         rangeref_normalize(ref, &now, &sheet, &last_sheet, &read);
@@ -165,7 +164,8 @@ Reading Sorting::reading_afterwards(const Cell *cell) const
         const auto &[start, end] = data.range;
         const bool is_within = data.top ? read.start.col >= start.col && read.end.col <= end.col
                                         : read.start.row >= start.row && read.end.row <= end.row;
-        reading = std::max(reading, is_here && is_relative && is_within ? BY_ORDER : OTHERS);
+        const bool is_of_list = range_overlap(&read, &data.range) || range_overlap(&read_then, &data.range);
+        reading = std::max(reading, is_here && is_relative && is_within && is_of_list ? BY_ORDER : OTHERS);
     }
     return reading;
 }

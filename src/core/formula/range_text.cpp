@@ -333,17 +333,26 @@ bool range_trim(const Sheet *sheet, Range *r, bool cols)
     return last == before_start;
 }
 
+std::vector<OwnedValue> cell_get_references(const Cell *cell)
+{
+    const QdlExpr *array = cell_is_array(cell), *formula = array ? array->array.corner_expr : cell->base.expression;
+    std::vector<OwnedValue> references;
+    if (formula)
+        for (Value *value : qdl_expr_get_ranges(formula))
+            references.emplace_back(value);
+    return references;
+}
+
 bool cell_reads(const Cell *cell, const std::function<bool(const Range &)> &is_meant)
 {
-    if (!cell || !cell->base.expression)
+    if (!cell)
         return false;
     const EvalPos pos = {cell->pos, cell->base.sheet, nullptr};
     bool reads = false;
-    for (Value *value : qdl_expr_get_ranges(cell->base.expression)) {
-        const OwnedValue owned(value);
+    for (const OwnedValue &value : cell_get_references(cell)) {
         Sheet *first_sheet, *last_sheet;
         Range read;
-        rangeref_normalize(value_get_rangeref(value), &pos, &first_sheet, &last_sheet, &read);
+        rangeref_normalize(value_get_rangeref(value.get()), &pos, &first_sheet, &last_sheet, &read);
         reads |= first_sheet == cell->base.sheet && is_meant(read);
     }
     return reads;

@@ -33,6 +33,8 @@ int ranges_heading_lines(const Sheet *sheet, const std::vector<Range> &parts, bo
 // Whether a row or column holds dates, or years or times of day one after the other. Nobody compares their heights: they name what stands
 // beside them.
 bool range_names_times(const Sheet *sheet, const Range &line);
+// What a cell's formula refers to, also that of an array which begins there.
+std::vector<OwnedValue> cell_get_references(const Cell *cell);
 // Whether a formula reads such a range on its sheet.
 bool cell_reads(const Cell *cell, const std::function<bool(const Range &)> &is_meant);
 // Whether it reads all of one, as the total below a table does.

@@ -291,3 +291,26 @@ TEST(Sorting, AsksBeforeAFormulaReadsOtherRowsThanNow)
     EXPECT_EQ(sorted("3 | =A1*2\n1 | 5"), "1 5 3 6");
     command_ask = nullptr;
 }
+
+TEST(Sorting, AsksAlsoWhereAnotherListOrAnArrayFormulaReadsItsRows)
+{
+    TestBook book("[List]\nb | 1 | =B1*B5\na | 2 | =B2*B6\n\nPrices\nb | 3\na | 4\n[Total]\n\n");
+    const auto sort = [&](const char *range) {
+        (void)cmd_sort(book.wbc, {book.sheet(), area(range), {{0, false, false}}, true, false});
+        return book.value("A1") + book.value("A5");
+    };
+    command_ask = refuse;
+    EXPECT_EQ(sort("A1:C2"), "bb"); // each has its price in the list below
+    book.type("C1", "");
+    book.type("C2", "");
+    wb_view_sheet_focus(book.wbv, book.sheet("Total"));
+    (void)cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=sum(List!B1*List!B5)", true);
+    EXPECT_EQ(sort("A1:B2"), "bb");
+    wb_view_sheet_focus(book.wbv, book.sheet());
+    select(book, {"B7"});
+    (void)cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=sum(B5:B6*2)", true);
+    EXPECT_EQ(sort("A5:B7"), "bb");
+    command_ask = nullptr;
+    EXPECT_EQ(sort("A5:B7"), "ba"); // the total, an array formula as well, stays below
+    EXPECT_EQ(book.value("B7"), "14");
+}
