@@ -6,6 +6,7 @@
 #include <gtk/gtk.h>
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 // GTK waits a quarter of a second before a button that a key pressed counts as clicked, and what is typed meanwhile goes into
@@ -100,6 +101,32 @@ inline void let_taps_go_through_tips()
     g_signal_override_class_handler("map", GTK_TYPE_WINDOW, G_CALLBACK(mapped));
 }
 
+// A pen slips a little while it taps. That is no drag yet: it would select a letter, which the next one typed replaces, or move what
+// was to be chosen. Once the pointer has gone further, all its ways count, so that a drag can end as near as one likes.
+inline bool is_slip(const GdkEvent *event)
+{
+    static struct {
+        double x, y;
+        bool is_at_rest;
+    } press = {};
+    constexpr double farthest = 3;
+    if (event->type == GDK_BUTTON_PRESS)
+        press = {event->button.x_root, event->button.y_root, true};
+    else if (event->type == GDK_BUTTON_RELEASE)
+        press.is_at_rest = false;
+    else if (event->type == GDK_MOTION_NOTIFY && press.is_at_rest)
+        press.is_at_rest = std::abs(event->motion.x_root - press.x) <= farthest &&
+                           std::abs(event->motion.y_root - press.y) <= farthest;
+    return event->type == GDK_MOTION_NOTIFY && press.is_at_rest;
+}
+
+// Whoever handles the program's events hands them on to this.
+inline void do_event(GdkEvent *event, gpointer = nullptr)
+{
+    if (!is_slip(event))
+        gtk_main_do_event(event);
+}
+
 // GTK's chooser of files is larger than the palmtop's screen. It may be as low as a few files are high, and upright it has to do
 // without the list of places.
 inline void fit_chooser(GtkWidget *widget, gpointer is_narrow)
@@ -174,7 +201,8 @@ inline bool start_toolkit(int *argc = nullptr, char ***argv = nullptr)
     if (!gtk_init_check(argc, argv))
         return false;
     static const bool is_prepared =
-        (let_buttons_answer_at_once(), let_double_clicks_choose_numbers(), let_pages_look_like_windows(),
-         let_taps_go_through_tips(), let_choosers_fit_the_screen(), let_menus_open_or_end(), true);
+        (gdk_event_handler_set(do_event, nullptr, nullptr), let_buttons_answer_at_once(),
+         let_double_clicks_choose_numbers(), let_pages_look_like_windows(), let_taps_go_through_tips(),
+         let_choosers_fit_the_screen(), let_menus_open_or_end(), true);
     return is_prepared;
 }

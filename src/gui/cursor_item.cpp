@@ -352,9 +352,7 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
     case GDK_MOTION_NOTIFY:
         if (!ic->held_button)
             return shape(event->motion.x, event->motion.y);
-        if (const GdkPoint p = pixel_at(ic, event->motion.x, event->motion.y);
-            std::abs(p.x - ic->press.x) > QDL_TREMBLE || std::abs(p.y - ic->press.y) > QDL_TREMBLE)
-            drag_begin(ic, &event->motion);
+        drag_begin(ic, &event->motion);
         return true;
     case GDK_BUTTON_PRESS:
         if (button.button > 3)

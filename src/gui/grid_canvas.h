@@ -18,9 +18,6 @@ struct QdlSimpleCanvasFields {
 struct QdlSimpleCanvas : OvCanvas, QdlSimpleCanvasFields {};
 struct QdlSimpleCanvasClass : OvCanvasClass {};
 
-// A hand trembles, a pen more than a mouse: a press isn't a drag before the pointer is so many pixels away.
-constexpr int QDL_TREMBLE = 3;
-
 // True lets the canvas scroll that cell into view.
 using QdlCanvasSlideFunc = bool (*)(struct QdlCanvas *gcanvas, int col, int row, void *user_data);
 

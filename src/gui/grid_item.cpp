@@ -136,7 +136,7 @@ static gboolean show_tip(void *data)
 
 // ---- Drags
 
-// A hand trembles, and what is pressed may be scrolled into view, which brings another cell below the pointer.
+// What is pressed may be scrolled into view, which brings another cell below the pointer.
 static GdkRectangle steady_place(const ItemGrid *ig, const GdkEventButton *event)
 {
     const QdlCanvas *gcanvas = gcanvas_of(ig);
@@ -149,8 +149,7 @@ static GdkRectangle steady_place(const ItemGrid *ig, const GdkEventButton *event
     ov_canvas_get_scroll_offsets(ig->canvas, &seen_x, &seen_y);
     right = std::min(right, seen_x + gtk_widget_get_allocated_width(GTK_WIDGET(ig->canvas)));
     bottom = std::min(bottom, seen_y + gtk_widget_get_allocated_height(GTK_WIDGET(ig->canvas)));
-    return {int(event->x_root) - (x - left) - QDL_TREMBLE, int(event->y_root) - (y - top) - QDL_TREMBLE,
-            right - left + 2 * QDL_TREMBLE, bottom - top + 2 * QDL_TREMBLE};
+    return {int(event->x_root) - (x - left), int(event->y_root) - (y - top), right - left, bottom - top};
 }
 
 static bool still_on_pressed_cell(ItemGrid *ig, const GdkEventMotion *event)

@@ -11,7 +11,6 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
-#include <cmath>
 
 void scg_objects_drag(SheetControlGUI *scg, double dx, double dy, ObjectHandle handle, bool symmetric)
 {
@@ -139,10 +138,6 @@ static bool drag_slide(QdlCanvas *gcanvas, int col, int row, void *)
 
 void object_drag_motion(QdlPane *pane, const GdkEventMotion *event)
 {
-    const double pixels = pane->gcanvas->pixels_per_unit;
-    if (!pane->drag.moved && std::abs(event->x - pane->drag.prev_x) * pixels <= QDL_TREMBLE &&
-        std::abs(event->y - pane->drag.prev_y) * pixels <= QDL_TREMBLE)
-        return;
     if (pane->drag.duplicates)
         drag_duplicate(pane, event->time);
     if (qdl_canvas_handle_motion(pane->gcanvas, pane->gcanvas, event,

@@ -1,5 +1,7 @@
 #include "widgets/keys_ahead.h"
 
+#include "base/toolkit_start.h"
+
 #include <gdk/gdkkeysyms.h>
 #include <gdk/gdkx.h>
 
@@ -50,7 +52,7 @@ static void pass_on(GdkEvent *event, void *)
     default:
         break;
     }
-    gtk_main_do_event(event);
+    do_event(event);
 }
 
 static void watch_events()

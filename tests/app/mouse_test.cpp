@@ -270,6 +270,33 @@ TEST(Mouse, OneClickSelectsOneCell)
     EXPECT_EQ(window.selection(), "$B$" + std::to_string(last.row + 1));
 }
 
+TEST(Mouse, ATremblingTapDragsNothing)
+{
+    Hands hands;
+    AppWindow window("sonnet | 2");
+    const auto tap = [&] {
+        hands.press();
+        hands.nudge(2, 1);
+        hands.nudge(1, 2);
+        hands.release();
+    };
+    const ColRowInfo *column = sheet_col_get_info(window.book.sheet(), 0);
+    const int width = column->size_pixels;
+    hands.point(GTK_WIDGET(wbcg_cur_scg(window.wbcg)->pane[0].col_header.canvas), width, 9);
+    tap();
+    EXPECT_EQ(column->size_pixels, width);
+
+    window.click("A1");
+    GtkEntry *line = GTK_ENTRY(wbcg_get_entry(window.wbcg));
+    int x, y; // of the text
+    gtk_entry_get_layout_offsets(line, &x, &y);
+    for (int letter = 0; letter < 3; ++letter) { // one of them ends below the pen
+        hands.point(GTK_WIDGET(line), x + 10 + 3 * letter, 12);
+        tap();
+        EXPECT_FALSE(gtk_editable_get_selection_bounds(GTK_EDITABLE(line), nullptr, nullptr)) << letter;
+    }
+}
+
 TEST(Mouse, ATremblingClickPlacesAnObjectAsLargeAsUsual)
 {
     Hands hands;
