@@ -31,8 +31,25 @@ void scg_objects_drag(SheetControlGUI *scg, double dx, double dy, ObjectHandle h
     }
 }
 
+// Nothing lies before the first cell: it would be cut off there, and its handles out of reach.
+static void keep_on_sheet(SheetControlGUI *scg, ObjectHandle handle)
+{
+    double beyond[] = {0, 0};
+    for (const auto &[so, selected] : scg->selected_objects)
+        for (size_t i = 0; i < 4; ++i)
+            beyond[i % 2] = std::min(beyond[i % 2], selected.coords[i]);
+    for (auto &[so, selected] : scg->selected_objects) {
+        for (size_t i = 0; i < 4; ++i) {
+            double &edge = selected.coords[i];
+            edge = handle == WHOLE_OBJECT ? edge - beyond[i % 2] : std::max(edge, 0.0);
+        }
+        scg_each_pane(scg, [so = so](QdlPane *pane) { qdl_pane_object_update_bbox(pane, so); });
+    }
+}
+
 void scg_objects_drag_commit(SheetControlGUI *scg, ObjectHandle handle, bool created)
 {
+    keep_on_sheet(scg, handle);
     std::vector<SheetObject *> objects;
     std::vector<SheetObjectAnchor> anchors;
     for (const auto &[so, selected] : scg->selected_objects) {

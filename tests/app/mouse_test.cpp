@@ -309,6 +309,22 @@ TEST(Mouse, ATremblingClickPlacesAnObjectAsLargeAsUsual)
     EXPECT_EQ(places(window.book.sheet()), "B2:C8");
 }
 
+TEST(Mouse, AnObjectCannotLeaveTheSheet)
+{
+    Hands hands;
+    AppWindow window;
+    window.choose("CreateRectangle");
+    window.drag("B2", "C4");
+    window.point("B3", 0.8);
+    hands.press();
+    window.point("A1", 0.1); // too far
+    hands.release();
+    const SheetObjectAnchor &anchor = window.book.sheet()->sheet_objects.front()->anchor;
+    EXPECT_EQ(places(window.book.sheet()), "A1:A2");
+    EXPECT_EQ(anchor.offset[0], 0);
+    EXPECT_EQ(anchor.offset[1], 0);
+}
+
 TEST(Mouse, WhatWaitsForItsPlaceGetsItOnTheSheetThatIsShown)
 {
     Hands hands;
