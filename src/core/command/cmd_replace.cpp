@@ -331,6 +331,7 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
     if (cells_exceed_memory(SIZE * search_count_filled_matches(sr, sheet), 0, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;
     std::vector<EvalPos> positions = search_collect_candidates(sr, sheet, SHEET_MAX_COLS * SHEET_MAX_ROWS);
+    const size_t all = positions.size();
     const Sheet *unseen = leave_filtered(sr, positions, sheet);
     if (would_fail(sr, positions) || would_change_locked(sr, positions, wbc))
         return Outcome::REFUSED;
@@ -344,7 +345,9 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
     cmd->autofit();
     cmd->update_sheets(wbc);
     cmd->descriptor = _("Search and Replace");
-    command_register_undo(wbc, std::move(cmd));
+    const bool has_changed = !cmd->cells.empty();
+    if (has_changed)
+        command_register_undo(wbc, std::move(cmd));
     if (sr.comp_search.gave_up)
         qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                                _("Some texts stay as they are: this pattern takes too long for them."));
@@ -353,5 +356,13 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
                                text_printf(_("A filter hides rows of \"%s\". What they hold stays as it is.\n\n"
                                              "Show all of them and replace again to change them, too."),
                                            unseen->name_unquoted.c_str()));
+    // Who was asked about each place, or wants formulas that would break to stay, has an answer.
+    else if (!has_changed && !sr.comp_search.gave_up &&
+             std::ranges::none_of(positions, [&](const EvalPos &pos) { return would_change(sr, pos); }))
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                               text_printf(positions.size() < all
+                                               ? _("\"%s\" was not found in the rows that are shown.")
+                                               : _("\"%s\" was not found."),
+                                           sr.search_text.c_str()));
     return Outcome::DONE;
 }

@@ -5,6 +5,7 @@
 #include "core/command/command.h"
 #include "core/format/format.h"
 #include "core/sheet/cell_store.h"
+#include "core/workbook/workbook.h"
 #include "support/command_input.h"
 
 #include <gtest/gtest.h>
@@ -86,6 +87,14 @@ TEST(SearchReplace, AFormulaThatReadsAnotherAmountTakesItsCurrency)
     EXPECT_EQ(shown(), "$5.00");
     command_redo(book.wbc);
     EXPECT_EQ(shown(), "CHF 6.00");
+}
+
+TEST(SearchReplace, WhatIsNotThereIsSaidAndLeavesNothingToUndo)
+{
+    TestBook book("plum");
+    cmd_search_replace(book.wbc, book.sheet(), request("plumb", "fig"));
+    EXPECT_EQ(book.wbc->errors, std::vector<std::string>{"\"plumb\" was not found."});
+    EXPECT_TRUE(book.wb->undo_commands.empty());
 }
 
 TEST(SearchReplace, StoppingKeepsWhatWasDone)
