@@ -49,6 +49,7 @@ BENCHMARK(Import)->ArgName("mixed")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecon
 // What the configurable import shows and proposes first.
 static void Discover(benchmark::State &state)
 {
+    start_core();
     const std::string data = csv_file(state.range(0));
     for (auto _ : state) {
         OwnedParseOptions po(stf_parse_options_guess(data));

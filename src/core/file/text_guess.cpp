@@ -1,36 +1,9 @@
 #include "core/file/text_parse.h"
+#include "core/format/recognise.h"
 
 #include <algorithm>
-#include <array>
-#include <climits>
-#include <cstring>
 
 // ---- Separators
-
-namespace
-{
-struct Separator {
-    char letter;
-    bool parts_numbers;  // it stands in none, so that a comma between two of them may be a decimal one
-    bool is_last_resort; // texts are full of it
-};
-} // namespace
-
-static constexpr Separator separators[] = {{'\t', true, false}, {',', false, false}, {':', false, false},
-                                           {';', true, false},  {'|', true, false},  {'!', false, true},
-                                           {' ', false, true}};
-
-static const Separator *separator_of(char letter) // or null
-{
-    const auto found = std::ranges::find(separators, letter, &Separator::letter);
-    return found == std::end(separators) ? nullptr : found;
-}
-
-static bool parts_numbers(char letter)
-{
-    const Separator *separator = separator_of(letter);
-    return separator && separator->parts_numbers;
-}
 
 // Some programs name the separator in a first line, "sep=;", which is no part of the table.
 size_t stf_separator_line(std::string_view text)
@@ -42,187 +15,148 @@ size_t stf_separator_line(std::string_view text)
     return end + (text.substr(end).starts_with("\r\n") ? 2 : 1);
 }
 
-// A number with a decimal comma, such as "-1.234,50 €": groups of three digits before it, digits alone behind it.
-static bool is_decimal(std::string_view field)
+// Whether wide blanks part columns. Those beside a comma only align them.
+static bool is_lined_up(std::string_view record)
 {
-    constexpr size_t LONGEST_UNIT = 5; // on either side
-    const size_t first = field.find_first_of("0123456789"), last = field.find_last_of("0123456789");
-    const size_t comma = field.find(',');
-    if (comma == std::string_view::npos || last == std::string_view::npos || first > comma || last < comma ||
-        first > LONGEST_UNIT || field.size() - last - 1 > LONGEST_UNIT || field.find(',', comma + 1) != field.npos ||
-        field.find("  ") != field.npos || field.find('"') != field.npos)
-        return false;
-    // "Tea 1,80" is two things, and so is "B2,7".
-    if (std::ranges::any_of(field.substr(0, first), [](char c) { return g_ascii_islower(c); }))
-        return false;
-    if ((first > 0 && g_ascii_isalpha(field[first - 1])) ||
-        (last + 1 < field.size() && g_ascii_isalpha(field[last + 1])))
-        return false;
-    const auto are_digits = [](std::string_view text) {
-        return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
-    };
-    std::string_view whole = field.substr(first, comma - first);
-    while (whole.size() > 4 && strchr(". '", whole[whole.size() - 4]) && are_digits(whole.substr(whole.size() - 3)))
-        whole.remove_suffix(4);
-    return are_digits(whole) && are_digits(field.substr(comma + 1, last - comma));
+    const size_t wide = record.find("  ", record.find_first_not_of(' '));
+    const size_t next = record.find_first_not_of(' ', wide);
+    return next != record.npos && record[wide - 1] != ',' && record[next] != ',';
 }
 
-// How many commas group the digits of a number such as "-$1,234,567.80"; 0 when it is none, or where numbers have decimal commas.
-static int grouping_commas(std::string_view word)
+// Where a separator stands in a text or a time: "Hello!", "10:30", and beside other separators "Lee, Ann".
+static bool is_punctuation(std::string_view record, size_t at, bool has_others)
 {
-    constexpr size_t GROUP = 3;
-    if (format_get_arg_sep() != ',')
-        return 0;
-    const size_t first = std::min(word.find_first_of("0123456789"), word.size());
-    if (std::ranges::any_of(word.substr(0, first), [](char c) { return g_ascii_isalpha(c); }))
-        return 0;
-    word.remove_prefix(first);
-    if (word.starts_with('0'))
-        return 0;
-    const auto count_digits = [&] { return std::min(word.find_first_not_of("0123456789"), word.size()); };
-    if (count_digits() > GROUP)
-        return 0;
-    int commas = 0;
-    for (word.remove_prefix(count_digits()); word.starts_with(','); ++commas) {
-        word.remove_prefix(1);
-        if (count_digits() != GROUP)
-            return 0;
-        word.remove_prefix(GROUP);
+    const char next = at + 1 < record.size() ? record[at + 1] : '\0';
+    switch (record[at]) {
+    case '!':
+        return next == ' ' || !next;
+    case ':':
+        return at > 0 && g_ascii_isdigit(record[at - 1]) && g_ascii_isdigit(next);
+    case ',':
+        return next == ' ' && has_others;
+    default:
+        return false;
     }
-    if (word.starts_with('.')) {
-        word.remove_prefix(1);
-        word.remove_prefix(count_digits());
-    }
-    return word.find_first_of(",.0123456789") == word.npos ? commas : 0;
-}
-
-static bool begins_with_currency(std::string_view word)
-{
-    return word.starts_with('$') || (!word.empty() && guchar(word[0]) >= 0x80); // "£1,200"
 }
 
 namespace
 {
-// Within numbers, where they separate nothing.
-struct NumberCounts {
-    int commas = 0;
-    int groups = 0;            // of these, what groups digits
-    int groups_in_amounts = 0; // of these, in "Rent 1,200.00" or "Rent   1,200"; but "Room 101,250" may be two columns
-    int blanks = 0;            // "1 234,50 €"
+enum class Role { PARTS, MAY_GROUP_DIGITS, BELONGS_TO_NUMBER };
+
+struct Word {
+    size_t end = 0;
+    Role separators = Role::PARTS; // those in it
 };
 } // namespace
 
-// In a field, where blanks may part them from others and from words: "Tea  0,45  5,40", "Birne 2,50".
-static NumberCounts count_in_numbers(std::string_view field)
+// No number is torn in two; beside a stronger separator none of another country either, "Tea;1,80". But "1,200" may be two, as
+// they are saved. "$1,200" isn't, nor is "Rent 1,200.00" or "Rent   1,200".
+static Word word_around(std::string_view record, size_t separator, bool has_stronger)
 {
-    if (is_decimal(field)) {
-        const int groups = grouping_commas(field);
-        return {1, groups, begins_with_currency(field) ? groups : 0, int(std::ranges::count(field, ' '))};
-    }
-    NumberCounts found;
-    const bool has_words = field.find(' ') != field.npos;
-    bool is_lined_up = false;
-    while (!field.empty()) {
-        const std::string_view word = field.substr(0, field.find(' '));
-        const int groups = grouping_commas(word);
-        found.commas += is_decimal(word) ? 1 : groups;
-        found.groups += groups;
-        if (is_lined_up || begins_with_currency(word) || (has_words && word.find('.') != word.npos))
-            found.groups_in_amounts += groups;
-        is_lined_up = word.empty();
-        field.remove_prefix(std::min(word.size() + 1, field.size()));
-    }
-    return found;
+    const char c = record[separator];
+    if (c != ',' && c != ' ')
+        return {};
+    const char *bounds = c == ',' ? " \t;|" : ""; // "1 234,50 €" is all of a record
+    const size_t begin = record.find_last_of(bounds, separator) + 1;
+    const size_t end = std::min(record.find_first_of(bounds, separator), record.size());
+    const std::string_view word = record.substr(begin, end - begin);
+    const size_t first = word.find_first_of("0123456789"), last = word.find_last_of("0123456789");
+    if (last == word.npos || (c == ',' && (first + begin > separator || last + begin < separator)))
+        return {end};
+    // Signs and any money may stand beside the digits.
+    const std::string_view before = word.substr(0, first), behind = word.substr(last + 1);
+    const auto is_text = [](char c) { return g_ascii_isalnum(c) || c == '"' || c == ','; };
+    const std::string number(word.substr(first, last + 1 - first));
+    const bool is_decimal = has_stronger && number.find(',') == number.rfind(',') &&
+                            number.find_first_not_of("0123456789,.'") == number.npos;
+    if (std::ranges::any_of(before, is_text) || std::ranges::any_of(behind, is_text) ||
+        (!is_decimal && !OwnedValue(format_match_number(number.c_str(), nullptr, nullptr))))
+        return {end};
+    const bool is_amount =
+        is_decimal || std::ranges::any_of(before, [](char c) { return c == '$' || guchar(c) >= 0x80; }) ||
+        (word.size() < record.size() && number.find('.') != number.npos) || record.substr(0, begin).ends_with("  ");
+    return {end,
+            c == ',' && format_get_arg_sep() == ',' && !is_amount ? Role::MAY_GROUP_DIGITS : Role::BELONGS_TO_NUMBER};
+}
+
+// "Year,Visitors": then no comma below it is one of a number.
+static bool is_heading_with_commas(const StfRecord &record)
+{
+    return !record.separators.empty() && record.text[record.separators[0]] == ',' &&
+           record.text.find_first_of("\t;|") == record.text.npos && record.text.find(", ") == record.text.npos &&
+           word_around(record.text, record.separators[0], false).separators == Role::PARTS;
 }
 
 namespace
 {
-// How often each character separates in a record. Where columns are lined up by blanks, a run of them is one separator; where
-// their texts have blanks, too, only a wider one is.
-struct SeparatorCounts {
-    std::array<int, 256> letters = {};
-    int blank_runs = 0, wide_blanks = 0;
-    bool has_groups_alone = true; // as commas
+// A text divided in one way, and how well that suits it.
+struct Division {
+    StfParseOptions options;
+    size_t usual = 0;       // how many separators a record has
+    ptrdiff_t agreeing = 0; // records that have as many
+    ptrdiff_t records = 0;
+    bool moves_cells = false; // in a record whose texts stand apart, one is missing
 };
 } // namespace
 
-// Where a quoted text ends that begins here, at its last quote; or npos.
-static size_t quoted_end(std::string_view text, size_t start)
+// `runs`: several in a row are one, where blanks line up the columns.
+static Division divide(std::string_view data, const std::string &separator, bool runs = false)
 {
-    size_t end = text.find('"', start + 1);
-    while (end != std::string_view::npos && text.substr(end + 1).starts_with('"')) // two stand for one
-        end = text.find('"', end + 2);
-    return end;
-}
+    constexpr size_t ENOUGH = 1000;
+    Division division;
+    StfParseOptions &po = division.options;
+    po.parsetype = PARSE_TYPE_CSV;
+    (separator.size() > 1 ? po.separator_strings.emplace_back() : po.separator_chars) = separator;
+    po.duplicates = runs;
 
-// Of one record, which is taken from the text. It ends at the end of a line, but not within quotes; nothing separates there.
-static SeparatorCounts count_separators(std::string_view &text, bool has_commas_in_numbers)
-{
-    SeparatorCounts found;
-    std::array<int, 256> &counts = found.letters;
-    int commas_in_numbers = 0, groups = 0, groups_in_amounts = 0, spaced_commas = 0;
-    std::string field; // between separators that part numbers; a quoted text is a letter of it
-    const auto end_field = [&] {
-        field.erase(field.find_last_not_of(' ') + 1);
-        const NumberCounts numbers = count_in_numbers(field);
-        commas_in_numbers += numbers.commas;
-        groups += numbers.groups;
-        groups_in_amounts += numbers.groups_in_amounts;
-        counts[' '] -= numbers.blanks;
-        found.blank_runs -= numbers.blanks;
-        field.clear();
-    };
-    const auto is_digit_at = [&](size_t at) { return at < text.size() && g_ascii_isdigit(text[at]); };
-    const auto ends_at = [&](size_t at) {
-        return at >= text.size() || strchr("\r\n", text[at]) || separator_of(text[at]);
-    };
-    bool begins = true; // a field, where a quote opens a text
-    size_t i = 0;
-    for (; i < text.size() && text[i] != '\n' && text[i] != '\r'; ++i) {
-        const char c = text[i];
-        // Behind a blank it may also be said of a word.
-        const bool may_open = c == '"' && (begins || text[i - 1] == ' ');
-        if (const size_t end = may_open ? quoted_end(text, i) : text.npos;
-            end != text.npos && (begins || ends_at(end + 1))) {
-            field += '"';
-            i = end;
-            begins = false;
+    std::vector<size_t> counts, lined_up;
+    bool is_table = false, may_all_group = true;
+    while (!data.empty() && counts.size() < ENOUGH) {
+        const StfRecord record = stf_parse_take_record(&po, data);
+        if (record.text.empty())
             continue;
+        is_table |= counts.empty() && is_heading_with_commas(record);
+        const bool has_stronger = record.text.find_first_of(";|") != record.text.npos;
+        const bool stands_apart = is_lined_up(record.text);
+        size_t count = 0;
+        Word word;
+        for (const size_t at : record.separators) {
+            if (at >= word.end && !is_table)
+                word = word_around(record.text, at, has_stronger);
+            if (word.separators == Role::BELONGS_TO_NUMBER ||
+                is_punctuation(record.text, at, has_stronger || stands_apart))
+                continue;
+            ++count;
+            may_all_group &= word.separators == Role::MAY_GROUP_DIGITS;
         }
-        const bool is_in_time = c == ':' && is_digit_at(i - 1) && is_digit_at(i + 1);
-        const bool ends_sentence = c == '!' && (i + 1 == text.size() || strchr(" \r\n", text[i + 1])); // or "#REF!"
-        if (!is_in_time && !ends_sentence)
-            ++counts[guchar(c)];
-        if (c == ' ' && !field.empty() && !ends_at(i + 1)) { // the last one of a run between two columns
-            ++found.blank_runs;
-            found.wide_blanks += text[i - 1] == ' ';
-        }
-        spaced_commas += text.substr(i).starts_with(", ");
-        begins = separator_of(c) && (begins || c != ' ');
-        if (parts_numbers(c))
-            end_field();
-        else if (c != ' ' || !field.empty())
-            field += c;
+        counts.push_back(count);
+        if (stands_apart || (record.text.starts_with(' ') && count == 0)) // a title has single blanks
+            lined_up.push_back(count);
     }
-    end_field();
-    found.has_groups_alone = counts[','] == groups;
-    const bool has_other_separator = counts[';'] || counts['|'];
-    if (has_other_separator || (has_commas_in_numbers && format_get_arg_sep() != ','))
-        counts[','] -= commas_in_numbers;
-    else if (has_commas_in_numbers)
-        counts[','] -= groups_in_amounts;
-    if (has_other_separator) // "Lee, Ann;1980"
-        counts[','] -= spaced_commas;
-    text.remove_prefix(std::min(i + (text.substr(i).starts_with("\r\n") ? 2 : 1), text.size()));
-    return found;
+    // A list of amounts, of which only the large ones have commas.
+    if (counts.empty() || (may_all_group && std::ranges::adjacent_find(counts, std::not_equal_to()) != counts.end()))
+        return division;
+    const auto middle = counts.begin() + ptrdiff_t(std::min((counts.size() + 1) / 2, counts.size() - 1));
+    std::ranges::nth_element(counts, middle);
+    division.usual = *middle;
+    division.records = std::ssize(counts);
+    division.agreeing = division.usual > 0 ? std::ranges::count(counts, division.usual) : 0;
+    division.moves_cells = runs && std::ranges::any_of(lined_up, [&](size_t count) { return count < division.usual; });
+    return division;
 }
 
-// Whether the first record names several columns, as in "Year,Visitors": then no comma below it is one of a number.
-static bool has_heading_with_commas(std::string_view text)
+// The figures behind an empty cell would move into the columns of others: only where a text stands tells its column. Null where
+// that doesn't divide all lines.
+static OwnedParseOptions fixed_columns(std::string_view data, size_t count)
 {
-    const std::string_view line = text.substr(0, text.find_first_of("\r\n"));
-    return std::ranges::none_of(line, parts_numbers) && line.find(", ") == line.npos &&
-           count_separators(text, true).letters[','] > 0;
+    OwnedParseOptions fixed(stf_parse_options_new());
+    fixed->parsetype = PARSE_TYPE_FIXED;
+    stf_parse_options_fixed_autodiscover(fixed.get(), data);
+    const std::vector<StfRow> rows = stf_parse_general(fixed.get(), data, SHEET_MAX_ROWS);
+    const bool is_divided = std::ranges::none_of(rows, [](const StfRow &row) {
+        return std::ranges::any_of(row, [](const std::string &text) { return text.find("  ") != text.npos; });
+    });
+    return is_divided && fixed->splitpositions.size() == count ? std::move(fixed) : nullptr;
 }
 
 StfParseOptions *stf_parse_options_guess(std::string_view data)
@@ -234,84 +168,24 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
         po->separator_chars = data[data.find_first_of("\r\n") - 1];
         return po.release();
     }
-
-    struct Candidate {
-        std::string separator; // of several blanks: a text, not characters
-        bool is_run, is_last_resort;
-        std::vector<int> counts = {};  // in each record
-        int fewest_lined_up = INT_MAX; // in a record whose texts stand apart
-    };
-    std::vector<Candidate> candidates;
-    for (const char letter : {'\t', format_get_arg_sep(), format_get_col_sep()})
-        candidates.push_back({{letter}, false, false});
-    for (const Separator &separator : separators) {
-        if (separator.letter == ' ') {
-            candidates.push_back({" ", true, true});
-            candidates.push_back({"  ", true, true});
-        }
-        candidates.push_back({{separator.letter}, false, separator.is_last_resort});
-    }
     data = data.substr(0, data.find('\0'));
-    const auto skip_empty_lines = [&] { data.remove_prefix(std::min(data.find_first_not_of("\r\n"), data.size())); };
-    skip_empty_lines();
-    const std::string_view all = data;
-    const bool has_commas_in_numbers = !has_heading_with_commas(data);
-    bool has_groups_alone = true;
-    for (int record = 1; !data.empty() && record < SHEET_MAX_ROWS; ++record) {
-        const bool is_indented = data.starts_with(' ');
-        const SeparatorCounts found = count_separators(data, has_commas_in_numbers);
-        has_groups_alone &= found.has_groups_alone;
-        for (Candidate &candidate : candidates) {
-            const int count = !candidate.is_run                ? found.letters[guchar(candidate.separator[0])]
-                              : candidate.separator.size() > 1 ? found.wide_blanks
-                                                               : found.blank_runs;
-            candidate.counts.push_back(count);
-            if (found.wide_blanks > 0 || (is_indented && found.blank_runs == 0)) // a title has single blanks
-                candidate.fewest_lined_up = std::min(candidate.fewest_lined_up, count);
-        }
-        skip_empty_lines();
-    }
 
-    // The separator on which most records agree; of several, the first. Where words are listed, hardly two records have equally
-    // many of the last resorts.
-    ptrdiff_t most = 0;
-    const Candidate *best = nullptr;
-    int best_count = 0;
-    for (Candidate &candidate : candidates) {
-        std::vector<int> &list = candidate.counts;
-        // A list of amounts, of which only the large ones have commas.
-        if (candidate.separator == "," && has_groups_alone &&
-            std::ranges::adjacent_find(list, std::not_equal_to()) != list.end())
-            continue;
-        if (list.empty() || (candidate.is_last_resort && best && !best->is_last_resort))
-            break;
-        const auto middle = list.begin() + ptrdiff_t(std::min((list.size() + 1) / 2, list.size() - 1));
-        std::ranges::nth_element(list, middle);
-        const int usual = *middle;
-        const ptrdiff_t agreeing = usual > 0 ? std::ranges::count(list, usual) : 0;
-        const bool suffices = !candidate.is_last_resort || agreeing * 10 >= std::ssize(list) * 9;
-        if (agreeing > most && suffices) {
-            most = agreeing;
-            best = &candidate;
-            best_count = usual;
-        }
-    }
-    if (!best)
-        return po.release();
-    if (best->is_run && best->fewest_lined_up < best_count) {
-        // The figures behind an empty cell would move into the columns of others: only where a text stands tells its column.
-        OwnedParseOptions fixed(stf_parse_options_new());
-        fixed->parsetype = PARSE_TYPE_FIXED;
-        stf_parse_options_fixed_autodiscover(fixed.get(), all);
-        const std::vector<StfRow> rows = stf_parse_general(fixed.get(), all, SHEET_MAX_ROWS);
-        const bool is_divided = std::ranges::none_of(rows, [](const StfRow &row) {
-            return std::ranges::any_of(row, [](const std::string &text) { return text.find("  ") != text.npos; });
-        });
-        if (is_divided && std::ssize(fixed->splitpositions) == best_count + 1)
+    // The separator on which most records agree; of several, the first.
+    Division best;
+    for (const char letter : {'\t', format_get_arg_sep(), format_get_col_sep(), ',', ';', '|', ':'})
+        if (Division division = divide(data, {letter}); division.agreeing > best.agreeing)
+            best = std::move(division);
+    // Texts are full of the others: hardly two records have equally many where words are listed.
+    if (best.agreeing == 0)
+        for (const auto &[separator, runs] : {std::pair{"!", false}, {" ", true}, {"  ", true}, {" ", false}})
+            if (Division division = divide(data, separator, runs);
+                division.agreeing > best.agreeing && division.agreeing * 10 >= division.records * 9)
+                best = std::move(division);
+    if (best.moves_cells)
+        if (OwnedParseOptions fixed = fixed_columns(data, best.usual + 1))
             return fixed.release();
-    }
-    (best->separator.size() > 1 ? po->separator_strings.emplace_back() : po->separator_chars) = best->separator;
-    po->duplicates = best->is_run;
+    if (best.agreeing > 0)
+        *po = std::move(best.options);
     return po.release();
 }
 

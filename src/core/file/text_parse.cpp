@@ -261,11 +261,13 @@ static void unify_line_ends(std::string &cell)
         cell.replace(at, cell.compare(at, 2, "\r\n") == 0 ? 2 : 1, "\n");
 }
 
-static std::string take_csv_cell(const Grammar &grammar, std::string_view &text)
+// `separator`: with which the cell has ended; empty where the row has.
+static std::string take_csv_cell(const Grammar &grammar, std::string_view &text, std::string_view &separator)
 {
     const StfParseOptions *po = grammar.po;
     const size_t quote = grammar.quote.size();
     std::string cell;
+    separator = {};
     bool after_quotes = false;
     const auto may_open = [&] { return after_quotes || cell.find_first_not_of(" \t") == std::string::npos; };
     for (bool ended = false; !ended;) {
@@ -297,6 +299,7 @@ static std::string take_csv_cell(const Grammar &grammar, std::string_view &text)
             continue; // it belongs to the line
         case TOKEN_KIND_SEPARATOR:
             ended = true;
+            separator = text.substr(0, length);
             break;
         }
         text.remove_prefix(length);
@@ -307,6 +310,26 @@ static std::string take_csv_cell(const Grammar &grammar, std::string_view &text)
     trim(po, cell);
     unify_line_ends(cell);
     return cell;
+}
+
+// Takes a row with its terminator, and gives its text without that.
+template <typename Handler>
+static std::string_view take_csv_row(const Grammar &grammar, std::string_view &data, const Handler &handle_cell)
+{
+    const StfParseOptions *po = grammar.po;
+    const std::string_view begin = data;
+    // Blanks that line up the columns may stand before the first one, too.
+    while (po->duplicates && po->trim_spaces & STF_TRIM_LEADING && data.starts_with(' ') && separator_length(po, data))
+        data.remove_prefix(separator_length(po, data));
+    size_t terminator = 0;
+    std::string_view separator;
+    while (!data.empty() && !(terminator = terminator_length(po, data))) {
+        std::string cell = take_csv_cell(grammar, data, separator);
+        handle_cell(std::move(cell), separator);
+    }
+    const std::string_view text = begin.substr(0, begin.size() - data.size());
+    data.remove_prefix(terminator);
+    return text;
 }
 
 // Takes a line, and gives it without its terminator.
@@ -373,15 +396,10 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
         }
         row.clear();
         if (parseoptions->parsetype == PARSE_TYPE_CSV) {
-            // Blanks that line up the columns may stand before the first one, too.
-            while (parseoptions->duplicates && parseoptions->trim_spaces & STF_TRIM_LEADING && data.starts_with(' ') &&
-                   separator_length(parseoptions, data))
-                data.remove_prefix(separator_length(parseoptions, data));
-            size_t terminator = 0;
-            while (!data.empty() && !(terminator = terminator_length(parseoptions, data)))
-                if (std::string cell = take_csv_cell(grammar, data); row.size() < most_cells)
+            take_csv_row(grammar, data, [&](std::string &&cell, std::string_view) {
+                if (row.size() < most_cells)
                     row.push_back(std::move(cell));
-            data.remove_prefix(terminator);
+            });
         } else {
             divide_fixed_line(parseoptions, take_line(parseoptions, grammar.line_ends, data), row);
         }
@@ -399,6 +417,20 @@ std::vector<StfRow> stf_parse_general(StfParseOptions *po, std::string_view data
         return int(rows.size()) < max_rows;
     });
     return rows;
+}
+
+StfRecord stf_parse_take_record(const StfParseOptions *po, std::string_view &data)
+{
+    StfRecord record;
+    const char *begin = data.data();
+    record.text = take_csv_row(Grammar(po), data, [&](const std::string &, std::string_view separator) {
+        if (!separator.empty())
+            record.separators.push_back(size_t(separator.data() - begin));
+    });
+    if (po->duplicates && !record.separators.empty() &&
+        record.text.find_first_not_of(' ', record.separators.back()) == record.text.npos)
+        record.separators.pop_back();
+    return record;
 }
 
 // ---- Lines

@@ -85,6 +85,13 @@ using StfRow = std::vector<std::string>;
 bool stf_parse_each_row(StfParseOptions *po, std::string_view data, const std::function<bool(StfRow &row)> &handler);
 std::vector<StfRow> stf_parse_general(StfParseOptions *po, std::string_view data, int max_rows);
 
+// A row of separated values as it stands in the text, and where its separators begin. Blanks at its ends are none.
+struct StfRecord {
+    std::string_view text;
+    std::vector<size_t> separators;
+};
+StfRecord stf_parse_take_record(const StfParseOptions *po, std::string_view &data); // which isn't empty
+
 // Whole lines without their terminators, fewer than `max_lines`; in rows of one cell, or of two with the line's number.
 void stf_parse_each_line(const StfParseOptions *po, std::string_view data, int max_lines,
                          const std::function<void(std::string_view line)> &handler);

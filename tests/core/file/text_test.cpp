@@ -82,6 +82,7 @@ TEST(TextParse, DividesFixedColumns)
 
 TEST(TextParse, GuessesSeparators)
 {
+    core_start();
     const std::pair<const char *, const char *> cases[] = {
         {"a\tb\tc\nd\te\tf", "\t"},
         {"a;b\nc;d", ";"},
@@ -111,6 +112,7 @@ TEST(TextParse, GuessesSeparators)
 
 TEST(TextParse, DividesWhatBlanksLineUp)
 {
+    core_start();
     using Rows = std::vector<StfRow>;
     const std::pair<const char *, Rows> cases[] = {
         {"     5    20.83   50.6\n123456     1.00 -150.6\n", {{"5", "20.83", "50.6"}, {"123456", "1.00", "-150.6"}}},
@@ -132,6 +134,7 @@ TEST(TextParse, DividesWhatBlanksLineUp)
         {"Item        Amount\nRent    $1,200.00\nSalary  12,345,678\n",
          {{"Item", "Amount"}, {"Rent", "$1,200.00"}, {"Salary", "12,345,678"}}},
         {"Rent 1,200.00\nFood 1,350.50\n", {{"Rent", "1,200.00"}, {"Food", "1,350.50"}}},
+        {"Lee, Ann    1980\nRay, Bob J.  975", {{"Lee, Ann", "1980"}, {"Ray, Bob J.", "975"}}},
         {"a  \"b c\"\n\"d e f\" g h", {{"a", "", "b c"}, {"d e f", "g", "h"}}}, // as it is exported
         {"\"To do\" \"by Ann\"\n\"Pay the rent\" Ben", {{"To do", "by Ann"}, {"Pay the rent", "Ben"}}}};
     for (const auto &[text, rows] : cases)
@@ -143,6 +146,7 @@ TEST(TextParse, DividesWhatBlanksLineUp)
 // Where numbers have a comma, it still parts the values of the files that the program saves.
 TEST(TextParse, TellsDecimalCommasFromSeparators)
 {
+    core_start();
     const CommaLocale locale;
     const std::pair<const char *, const char *> cases[] = {{"a,\"1,5\"\nb,2", ","},
                                                            {"1,2,3\n4,5,6", ","},
@@ -150,6 +154,7 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
                                                            {"1,5\n2,5", ""},
                                                            {"\"1,5\"", ""},
                                                            {"1,5;a,b\n2;c", ";"},
+                                                           {"a;b,Ann\nc,\nd;e,\n", ","},
                                                            {"2026-12-01,3\n2026-12-02,4", ","},
                                                            {"0.1,0.2,0.3", ","},
                                                            {"10:01,3.5\n10:02,3.7", ","},
