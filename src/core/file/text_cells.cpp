@@ -7,6 +7,7 @@
 #include "core/style/sheet_style.h"
 #include "core/workbook/workbook.h"
 
+#include <algorithm>
 #include <array>
 
 // ---- Digits
@@ -140,6 +141,65 @@ static Value *field_value(const std::string &text, StyleFormat *format, const Qd
     return value;
 }
 
+// ---- Days
+
+// "05/12/2026" for "12/05/2026"; empty for what isn't such a day, with or without a time.
+static std::string with_day_and_month_exchanged(const std::string &text)
+{
+    const size_t first = std::string_view(text).substr(0, 3).find_first_of("/-");
+    const size_t second = first == std::string::npos ? first : text.find(text[first], first + 1);
+    if (second == std::string::npos || second > first + 3)
+        return "";
+    const std::string one = text.substr(0, first), other = text.substr(first + 1, second - first - 1);
+    const std::string year = text.substr(second + 1, text.find(' ', second) - second - 1);
+    const bool has_year = are_digits(year) && (year.size() == 4 || (year.size() == 2 && text[first] == '/'));
+    return has_year && are_digits(one) && are_digits(other) ? other + text[first] + one + text.substr(second) : "";
+}
+
+namespace
+{
+// The days of a column are read in one order: in that of the country, unless only the other one has all of them.
+class DayColumns {
+public:
+    // The cell has the text's value already, as it is read here.
+    void add(int col, Cell *cell, const std::string &text);
+    void settle(const QdlDateConventions *date_conv) const; // when all rows are read
+
+private:
+    struct Column {
+        bool exist_here = true;
+        std::vector<std::pair<Cell *, std::string>> exchanged;
+    };
+    std::vector<Column> columns;
+};
+} // namespace
+
+void DayColumns::add(int col, Cell *cell, const std::string &text)
+{
+    std::string exchanged = with_day_and_month_exchanged(text);
+    if (exchanged.empty())
+        return;
+    columns.resize(std::max(columns.size(), size_t(col) + 1));
+    columns[size_t(col)].exist_here &= cell->value->type != VALUE_STRING;
+    columns[size_t(col)].exchanged.emplace_back(cell, std::move(exchanged));
+}
+
+void DayColumns::settle(const QdlDateConventions *date_conv) const
+{
+    for (const auto &[exist_here, exchanged] : columns) {
+        std::vector<OwnedValue> days;
+        for (size_t i = 0; !exist_here && i < exchanged.size(); ++i)
+            if (days.emplace_back(field_value(exchanged[i].second, nullptr, date_conv))->type == VALUE_STRING) {
+                days.clear();
+                break;
+            }
+        for (size_t i = 0; i < days.size(); ++i)
+            cell_assign_value(exchanged[i].first, days[i].release());
+    }
+}
+
+// ---- Rows
+
 static bool is_imported(const StfParseOptions *po, size_t column)
 {
     return column >= po->columns.size() || po->columns[column].is_imported;
@@ -152,13 +212,17 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
     g_return_val_if_fail(IS_SHEET(sheet), false);
     const TypingLocale locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
     DigitColumns digits;
+    DayColumns days;
     const auto put = [&](int col, int row, const std::string &text) {
         Cell *cell = sheet_cell_fetch(sheet, col, row);
         if (text[0] == '=')
             return cell_set_text(cell, text.c_str());
-        Value *value = field_value(text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell));
+        StyleFormat *format = mstyle_get_format(cell_get_mstyle(cell));
+        Value *value = field_value(text, format, cell_date_conv(cell));
         digits.add(col, row, text, value->fmt);
         cell_set_value(cell, value);
+        if (style_format_is_general(format))
+            days.add(col, cell, text);
     };
     int row = start_row;
     const bool parsed = stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
@@ -190,6 +254,7 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
             row_done();
         return true;
     });
+    days.settle(workbook_date_conv(sheet->workbook));
     for (const auto &[range, format] : digits.runs)
         sheet_style_apply_range(sheet, &range, style_with(format.get()));
     return parsed;
@@ -213,6 +278,7 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
                    : nullptr;
     };
     DigitColumns digits;
+    DayColumns days;
     OwnedRegion region(cellregion_new(nullptr));
     region->cols = 1;
     region->rows = 0;
@@ -227,7 +293,10 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
             }
             Owned<Cell, cell_destroy> cell(cell_new());
             cell->pos = {col, region->rows};
-            cell->value = field_value(cells[i], format_at(i, col, region->rows), date_conv);
+            StyleFormat *format = format_at(i, col, region->rows);
+            cell->value = field_value(cells[i], format, date_conv);
+            if (!format || style_format_is_general(format))
+                days.add(col, cell.get(), cells[i]);
             if (col < SHEET_MAX_COLS)
                 digits.add(col, region->rows, cells[i], cell->value->fmt);
             region->content.push_back({col++, region->rows, std::move(cell), {}});
@@ -236,6 +305,7 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
         ++region->rows;
         return true;
     });
+    days.settle(date_conv);
     for (const auto &[range, format] : digits.runs)
         region->partial_styles.push_back({range, OwnedStyle(style_with(format.get()))});
     return parsed && !parseoptions->has_too_long_text ? region.release() : nullptr;

@@ -3,6 +3,7 @@
 #include "core/command/text_to_columns.h"
 #include "core/file/open_save.h"
 #include "core/file/text_format.h"
+#include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
@@ -188,6 +189,27 @@ TEST(TextParse, ReadsWhatWasWrittenInAnotherLocale)
     EXPECT_EQ(value_get_as_int(here.get()), 38415); // in March
 }
 
+// Shown as in the country.
+TEST(TextParse, TheDaysOfAColumnHaveOneOrder)
+{
+    core_start();
+    const auto column = [](const std::string &data) {
+        StfParseOptions po;
+        po.parsetype = PARSE_TYPE_CSV;
+        const OwnedRegion region(stf_parse_region(&po, data, nullptr, {0, 0}));
+        std::vector<std::string> texts;
+        for (const CellCopy &copy : region->content)
+            texts.push_back((copy.cell->value->type == VALUE_STRING ? "'" : "") +
+                            format_value(copy.cell->value->fmt, copy.cell->value, nullptr, -1, nullptr));
+        return texts;
+    };
+    EXPECT_THAT(column("Day\n12/05/2026\n23/12/2026 10:30"), ElementsAre("'Day", "05/12/2026", "12/23/2026 10:30"));
+    EXPECT_THAT(column("12/05/2026\n23/12/2026\n12/23/2026"), ElementsAre("12/05/2026", "'23/12/2026", "12/23/2026"));
+    const SessionIn britain("en_GB");
+    EXPECT_THAT(column("12/05/2026\n12/23/2026"), ElementsAre("05/12/2026", "23/12/2026"));
+    EXPECT_THAT(column("12/05/2026\n11/04/2026"), ElementsAre("12/05/2026", "11/04/2026")); // both are possible
+}
+
 TEST(TextFormat, SavedSheetComesBack)
 {
     const TestBook book("\n | x | | he said \"hi\"\n | 1.5\n\n | 3/4/2005 | 4111111111111111 | 10:30");
@@ -348,6 +370,12 @@ TEST(TextFormat, TheFirstLineMayNameTheSeparator)
         EXPECT_STREQ(value_peek_string(sheet_cell_get_value(wb->sheets.front(), 0, 0)), "a,b");
         EXPECT_STREQ(value_peek_string(sheet_cell_get_value(wb->sheets.front(), 1, 0)), "c");
     });
+}
+
+TEST(TextFormat, DaysOfAFileHaveTheOrderOfTheirColumn)
+{
+    EXPECT_EQ(after_a_round("3/4/2026,12/05/2026\n5/4/2026,23/12/2026\n", "x"),
+              "2026-03-04,2026-05-12\n2026-05-04,2026-12-23\n,\n,\n,\n,\n,\n,\nx,\n");
 }
 
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
