@@ -110,7 +110,7 @@ static Division divide(std::string_view data, const std::string &separator, bool
     po.duplicates = runs;
 
     std::vector<size_t> counts, lined_up;
-    bool is_table = false, may_all_group = true;
+    bool is_table = false, may_all_group = true, before_blanks = true;
     while (!data.empty() && counts.size() < ENOUGH) {
         const StfRecord record = stf_parse_take_record(&po, data);
         if (record.text.empty())
@@ -128,6 +128,7 @@ static Division divide(std::string_view data, const std::string &separator, bool
                 continue;
             ++count;
             may_all_group &= word.separators == Role::MAY_GROUP_DIGITS;
+            before_blanks &= at + 1 == record.text.size() || record.text[at + 1] == ' ';
         }
         counts.push_back(count);
         if (stands_apart || (record.text.starts_with(' ') && count == 0)) // a title has single blanks
@@ -141,6 +142,8 @@ static Division divide(std::string_view data, const std::string &separator, bool
     division.usual = *middle;
     division.records = std::ssize(counts);
     division.agreeing = division.usual > 0 ? std::ranges::count(counts, division.usual) : 0;
+    if (before_blanks && division.agreeing * 2 <= division.records) // "Dear Ann," begins a letter
+        division.agreeing = 0;
     division.moves_cells = runs && std::ranges::any_of(lined_up, [&](size_t count) { return count < division.usual; });
     return division;
 }

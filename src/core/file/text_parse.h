@@ -63,8 +63,8 @@ void stf_parse_options_fixed_splitpositions_remove(StfParseOptions *po, int posi
 int stf_parse_options_fixed_splitpositions_count(const StfParseOptions *po); // with the -1
 int stf_parse_options_fixed_splitpositions_nth(const StfParseOptions *po, int n);
 
-// Options that suit a text, for separated values. A first line that does nothing but name the separator isn't to be read: this
-// is its length with its end, or 0.
+// Options that suit a text: most of its rows get the same number of cells, and no number is torn in two. A first line that does
+// nothing but name the separator isn't to be read: this is its length with its end, or 0.
 StfParseOptions *stf_parse_options_guess(std::string_view data);
 size_t stf_separator_line(std::string_view text);
 // The columns in which the lines of a text agree.

@@ -106,6 +106,7 @@ TEST(TextParse, GuessesSeparators)
         {"£1,200\n£2,350", ""},
         {"Room 101,250\nMain Street 12,300", ","},
         {"0,101.32\n1,101.35", ","},
+        {"Milk\nEggs, ten\nBread\nTea, green\nApples", ""},
         {"To do\nCall Ann\nPay rent\nBuy new shoes\nSleep", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
