@@ -225,7 +225,7 @@ ActionTable edit_actions()
              N_("Paste with optional filters and transformations"), dialog_paste_special},
 
             {"EditClearAll", nullptr, N_("_All"), nullptr,
-             N_("Empty the selected cells, and remove formats, comments and what lies on them"),
+             N_("Remove contents, formats, comments and what lies on the cells"),
              clear<CLEAR_VALUES | CLEAR_FORMATS | CLEAR_OBJECTS>},
             {"EditClearFormats", nullptr, N_("_Formats"), nullptr, N_("Give the selected cells the standard format"),
              clear<CLEAR_FORMATS>},

@@ -191,6 +191,7 @@ static void create_status_area(WorkbookControlGUI *wbcg, GtkWidget *progress_bar
     WBCgtk *wbc = WBC_GTK(wbcg);
     wbc->status_area = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 2);
     g_object_set(status_text, "margin", 0, nullptr); // it brings its own
+    widget_add_css(status_text, "statusbar { padding-left: 0; padding-right: 0; }");
     gtk_box_pack_end(GTK_BOX(wbc->status_area), status_text, false, true, 0);
     gtk_box_pack_end(GTK_BOX(wbc->status_area), auto_expr_frame, false, true, 0);
     gtk_box_pack_end(GTK_BOX(wbc->status_area), progress_bar, true, true, 0);

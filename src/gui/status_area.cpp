@@ -76,8 +76,7 @@ void wbcg_create_status_area(WorkbookControlGUI *wbcg)
     gtk_container_add(GTK_CONTAINER(frame), box);
     g_signal_connect_object(box, "button-press-event", G_CALLBACK(choose_auto_expr), wbcg, GConnectFlags(0));
 
-    wbcg->status_text = gtk_statusbar_new();
-    gtk_widget_set_size_request(wbcg->status_text, width, -1);
+    wbcg->status_text = gtk_statusbar_new(); // as wide as its text: what the menus say needs the room
     if (auto *create = object_class<WorkbookControlGUIClass>(wbcg)->create_status_area)
         create(wbcg, wbcg->progress_bar, wbcg->status_text, frame);
     else
