@@ -127,7 +127,6 @@ static void write_call(const Output &out, int col, int row, const std::vector<Qd
     if (args.empty())
         return;
     QdlExpr *call = qdl_expr_new_funcall(out.func, args);
-    dao_suit_format(out.dao, col, row, call);
     dao_set_cell_expr(out.dao, col, row, call);
 }
 

@@ -1,7 +1,7 @@
 #include "tools/tool_table.h"
 
 #include "base/text.h"
-#include "core/format/format.h"
+#include "core/format/quantity.h"
 #include "core/formula/format_suggest.h"
 #include "core/formula/function.h"
 #include "core/formula/parser.h"
@@ -318,10 +318,10 @@ void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &p
     };
     OwnedExpr expr = parse(pattern, true);
     g_return_if_fail(expr != nullptr);
-    if (!alike)
-        dao_suit_format(dao, col, row, expr.get());
-    else if (!alike->empty())
-        dao_suit_format(dao, col, row, parse(*alike, true).get());
+    if (alike && alike->empty())
+        dao_set_format(dao, col, row, col, row, style_format_plain());
+    else if (alike || !dao->put_formulas) // a result that stays alone is worked out from bare numbers
+        dao_suit_format(dao, col, row, alike ? parse(*alike, true).get() : expr.get());
     dao_set_cell_expr(dao, col, row, (dao->put_formulas ? std::move(expr) : parse(pattern, false)).release());
 }
 

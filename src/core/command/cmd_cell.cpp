@@ -25,19 +25,6 @@
 
 #include <glib/gi18n-lib.h>
 
-// The style with the number format that suits the result of a formula, or null.
-static OwnedStyle suggested_style(const QdlExpr *expr, Sheet *sheet, const CellPos &pos)
-{
-    EvalPos ep;
-    eval_pos_init(&ep, sheet, &pos);
-    const OwnedFormat format(auto_style_format_suggest(expr, &ep));
-    if (!format)
-        return nullptr;
-    OwnedStyle style(mstyle_new());
-    mstyle_set_format(style.get(), format.get());
-    return style;
-}
-
 // The beginning of a typed text, in quotes, for the descriptor.
 static std::string quoted_beginning(const char *text)
 {
@@ -97,10 +84,7 @@ Outcome CmdSetText::redo(WorkbookControl *wbc)
     if (result)
         return cellregion_restore(result.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     const Range here = {pos, pos};
-    sheet_forget_suggested_formats(sheet, here);
-    Cell *cell = sheet_cell_fetch(sheet, pos.col, pos.row);
-    sheet_cell_set_text(cell, text.c_str(), markup.get());
-    cell_take_suggested_format(cell);
+    sheet_cell_set_text(sheet_cell_fetch(sheet, pos.col, pos.row), text.c_str(), markup.get());
     sheet_autofit(sheet, &here);
     return Outcome::DONE;
 }
@@ -137,6 +121,18 @@ Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, con
 }
 
 // ---- Typing into the whole selection
+
+// Where a formula says what its results look like, they do so whatever format stood there. Else null.
+static OwnedStyle style_for_results(const QdlExpr *expr, Sheet *sheet, const CellPos &pos)
+{
+    EvalPos ep;
+    eval_pos_init(&ep, sheet, &pos);
+    if (!OwnedFormat(auto_style_format_suggest(expr, &ep)))
+        return nullptr;
+    OwnedStyle style(mstyle_new());
+    mstyle_set_format(style.get(), style_format_general());
+    return style;
+}
 
 namespace
 {
@@ -190,11 +186,10 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
         cells += uint64_t(range_width(&range)) * range_height(&range);
     if (cells_exceed_memory(expr ? cells : 0, expr ? 0 : cells, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;
-    const OwnedStyle style = expr && !as_array ? suggested_style(expr.get(), sheet, pp.eval) : nullptr;
+    const OwnedStyle style = expr && !as_array ? style_for_results(expr.get(), sheet, pp.eval) : nullptr;
 
     for (const Range &range : seen()) {
         old_content.emplace_back(cellregion_save(sheet, &range));
-        sheet_forget_suggested_formats(sheet, range);
         if (as_array) {
             cell_set_array_formula(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                                    expr.release());
@@ -260,7 +255,7 @@ Outcome CmdClear::undo(WorkbookControl *wbc)
 {
     PasteFlags flags = {};
     if (clear_flags & CLEAR_VALUES)
-        flags |= PASTE_CONTENT | PASTE_FORMATS; // that formulas had suggested
+        flags |= PASTE_CONTENT;
     if (clear_flags & CLEAR_FORMATS)
         flags |= PASTE_FORMATS;
     for (; !old_content.empty(); old_content.pop_back()) // the last first, as above
@@ -281,8 +276,6 @@ Outcome CmdClear::redo(WorkbookControl *wbc)
     objects.before = object_places(sheet);
     for (const Range &range : seen()) {
         old_content.emplace_back(cellregion_save(sheet, &range));
-        if (clear_flags & CLEAR_VALUES)
-            sheet_forget_suggested_formats(sheet, range);
         sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                            clear_flags | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, QDL_CMD_CONTEXT(wbc));
         if (clear_flags & CLEAR_VALUES)

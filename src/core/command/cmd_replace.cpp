@@ -5,7 +5,6 @@
 #include "core/command/kept_weight.h"
 #include "core/format/format.h"
 #include "core/formula/eval_pos.h"
-#include "core/formula/format_suggest.h"
 #include "core/formula/recalc.h"
 #include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"
@@ -35,8 +34,6 @@ struct ReplacedText {
     OwnedValue old_value = nullptr; // of a constant: its text may show less than it holds
     bool is_array = false;          // an array formula of one cell, which stays one
     OwnedMarkup markup = nullptr;   // of the new text's letters; or null
-    // Null where it stays: that of a formula goes with it.
-    OwnedFormat old_format = nullptr, new_format = nullptr;
 };
 
 struct CmdSearchReplace : QdlCommand {
@@ -105,27 +102,10 @@ static void put_text(const ReplacedText &change, const std::string &text)
         g_warning("Undo/redo broken.");
 }
 
-static StyleFormat *format_at(const EvalPos &pos)
-{
-    return mstyle_get_format(sheet_style_get(pos.sheet, pos.eval.col, pos.eval.row));
-}
-
-static void put_format(const EvalPos &pos, StyleFormat *opt_format)
-{
-    if (!opt_format)
-        return;
-    QdlStyle *style = mstyle_new();
-    mstyle_set_format(style, opt_format);
-    const Range here = {pos.eval, pos.eval};
-    sheet_apply_style(pos.sheet, &here, style);
-}
-
 Outcome CmdSearchReplace::redo(WorkbookControl *wbc)
 {
-    for (const ReplacedText &change : cells) {
+    for (const ReplacedText &change : cells)
         put_text(change, change.new_text);
-        put_format(change.pos, change.new_format.get());
-    }
     autofit();
     update_sheets(wbc);
     return Outcome::DONE;
@@ -136,7 +116,6 @@ Outcome CmdSearchReplace::undo(WorkbookControl *wbc)
     for (size_t i = cells.size(); i-- > 0;) {
         const ReplacedText &change = cells[i];
         const CellPos &at = change.pos.eval;
-        put_format(change.pos, change.old_format.get());
         if (change.old_value)
             sheet_cell_set_value(sheet_cell_fetch(change.pos.sheet, at.col, at.row), value_dup(change.old_value.get()));
         else
@@ -244,16 +223,7 @@ bool CmdSearchReplace::replace_in_cell(const SearchReplace &sr, const EvalPos &p
         changed_cells.push_back({pos.sheet, {}, CellGuard(), FILTERED_INCLUDED}); // it has looked by itself
     changed_cells.back().ranges.push_back({pos.eval, pos.eval});
     links->add(found.cell);
-    ReplacedText &change = cells.back();
-    OwnedFormat before(style_format_ref(format_at(pos)));
-    sheet_forget_suggested_formats(pos.sheet, {pos.eval, pos.eval});
-    put_text(change, text);
-    if (!change.is_array)
-        cell_take_suggested_format(sheet_cell_fetch(pos.sheet, pos.eval.col, pos.eval.row));
-    if (format_at(pos) != before.get()) {
-        change.new_format.reset(style_format_ref(format_at(pos)));
-        change.old_format = std::move(before);
-    }
+    put_text(cells.back(), text);
     return true;
 }
 

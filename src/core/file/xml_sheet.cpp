@@ -317,7 +317,7 @@ void xml_write_sheet(XmlParseContext *ctxt, xmlNode *parent, Sheet *sheet)
     xml_write_names(ctxt, node, sheet->names);
     if (sheet->print_info)
         xml_write_print_info(ctxt, node, sheet->print_info.get());
-    xml_write_styles(ctxt, node, sheet_style_get_list(sheet, nullptr));
+    xml_write_styles(ctxt, node, sheet_style_get_list(sheet, nullptr), sheet);
     write_colrows(ctxt, node, true);
     write_colrows(ctxt, node, false);
     write_selections(ctxt, node, sv);

@@ -4,7 +4,7 @@
 #include "core/format/format.h"
 #include "core/formula/parser.h"
 #include "core/io/xml_node.h"
-#include "core/sheet/sheet.h"
+#include "core/sheet/cell_store.h"
 #include "core/style/hyperlink.h"
 #include "core/style/validation.h"
 
@@ -359,22 +359,52 @@ static StyleList as_wide_as_possible(StyleList regions)
     return wide;
 }
 
-void xml_write_styles(XmlParseContext *ctxt, xmlNode *parent, StyleList regions)
+// How results look that nobody has formatted. Here that is found again with the result; other programs and older versions find it
+// in the cell's style, so it follows there, marked.
+static constexpr const char *OF_RESULTS = "OfResults";
+
+static StyleList styles_of_results(const Sheet *sheet)
+{
+    std::map<std::pair<const QdlStyle *, StyleFormat *>, OwnedStyle> known;
+    StyleList list;
+    sheet_each_record(sheet, whole_sheet, [&](const Cell *cell) {
+        const QdlStyle *own = cell_get_mstyle(cell);
+        StyleFormat *format = cell_get_format(cell);
+        if (!cell_has_expr(cell) || !cell_is_number(cell) || format == mstyle_get_format(own))
+            return;
+        OwnedStyle &style = known[{own, format}];
+        if (!style) {
+            style.reset(mstyle_copy(own));
+            mstyle_set_format(style.get(), format);
+        }
+        list.push_back({{cell->pos, cell->pos}, OwnedStyle(mstyle_ref(style.get()))});
+    });
+    return list;
+}
+
+void xml_write_styles(XmlParseContext *ctxt, xmlNode *parent, StyleList regions, const Sheet *opt_sheet)
 {
     if (regions.empty())
         return;
     // Every second row may have another style than its neighbours: there are many regions, but few styles.
     const auto list = std::make_shared<StyleList>(as_wide_as_possible(std::move(regions)));
+    const size_t chosen = list->size();
+    if (opt_sheet)
+        std::ranges::move(as_wide_as_possible(styles_of_results(opt_sheet)), std::back_inserter(*list));
     ctxt->contents[xml_element_new(ctxt, parent, "Styles")] =
         [=, sheet = ctxt->style_sheet](XmlText &out, const std::string &indent) {
             const std::string name = ctxt->name_space ? "qdm:StyleRegion" : "StyleRegion";
             std::unordered_map<const QdlStyle *, XmlText> texts;
             ctxt->style_sheet = sheet;
-            for (const auto &[range, style] : *list) {
+            for (size_t i = 0; i < list->size(); ++i) {
+                const auto &[range, style] = (*list)[i];
                 XmlText &text = texts[style.get()];
-                if (text.text.empty())
-                    xml_element_write(text, Owned<xmlNode, xmlFreeNode>(xml_write_style(ctxt, style.get())).get(),
-                                      indent + "  ");
+                if (text.text.empty()) {
+                    const Owned<xmlNode, xmlFreeNode> element(xml_write_style(ctxt, style.get()));
+                    if (i >= chosen)
+                        xml_node_set_bool(element.get(), OF_RESULTS, true);
+                    xml_element_write(text, element.get(), indent + "  ");
+                }
                 out.text +=
                     text_printf("%s<%s startCol=\"%d\" startRow=\"%d\" endCol=\"%d\" endRow=\"%d\">\n", indent.c_str(),
                                 name.c_str(), range.start.col, range.start.row, range.end.col, range.end.row);
@@ -392,6 +422,8 @@ void xml_each_style_region(const XmlParseContext *ctxt, const xmlNode *parent,
         return;
     std::unordered_map<const xmlNode *, OwnedStyle> styles;
     for (const auto &[range, element] : found->second) {
+        if (bool is_of_results = false; xml_node_get_bool(element, OF_RESULTS, &is_of_results) && is_of_results)
+            continue;
         OwnedStyle &style = styles[element];
         if (!style)
             style.reset(xml_read_style(ctxt, element));

@@ -9,7 +9,8 @@ xmlNode *xml_write_style(const XmlParseContext *ctxt, const QdlStyle *style);
 QdlStyle *xml_read_style(const XmlParseContext *ctxt, const xmlNode *element); // a new one
 
 // The child element `Styles`.
-void xml_write_styles(XmlParseContext *ctxt, xmlNode *parent, StyleList regions); // in the order of their corners
+// In the order of their corners; with how the results of a sheet look, for other programs.
+void xml_write_styles(XmlParseContext *ctxt, xmlNode *parent, StyleList regions, const Sheet *opt_sheet = nullptr);
 void xml_each_style_region(const XmlParseContext *ctxt, const xmlNode *parent,
                            const std::function<void(const Range &range, QdlStyle *style)> &handler); // lent
 

@@ -4,6 +4,7 @@
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
+#include "core/format/quantity.h"
 #include "core/format/recognise.h"
 
 #include <glib/gi18n-lib.h>
@@ -168,6 +169,8 @@ static std::vector<FormatSection> read_sections(const char *text)
         sections[1].suppress_minus |=
             (first.restriction_type == RESTRICT_GT || first.restriction_type == RESTRICT_GTE) &&
             first.restriction_value == 0;
+        if (sections[1].suppress_minus && sections[1].format == "-General") // the plain number has its sign
+            sections[1].format = "General";
     }
     return sections;
 }
@@ -323,6 +326,7 @@ void number_format_init() {}
 
 void number_format_shutdown()
 {
+    quantity_shutdown();
     for (auto &format : defaults)
         format.reset();
     former_defaults.clear();

@@ -10,6 +10,7 @@
 #include <cfloat>
 #include <clocale>
 #include <cmath>
+#include <unordered_map>
 
 using enum QuantityKind;
 using enum QuantityOperation;
@@ -269,14 +270,13 @@ bool value_is_above_one(const Value *value)
     return value && value_type_is_number(value->type) && std::fabs(value_get_as_float(value)) > 1;
 }
 
-Quantity quantity_of(StyleFormat *format, const Value *value)
+static Quantity read_format(StyleFormat *format)
 {
     Quantity quantity;
-    const bool is_code = format && (is_digits_format(format) || is_shelf_mark_format(format));
-    if (!format || format->sections.empty() || format->family == FMT_TEXT || is_code) {
-        quantity.code = is_code ? format : nullptr;
-        quantity.has_count = value_is_above_one(value);
-        quantity.most = typed_decimals(value);
+    if (format->family == FMT_TEXT || format == style_format_plain())
+        return quantity;
+    if (is_digits_format(format) || is_shelf_mark_format(format)) {
+        quantity.code = format;
         return quantity;
     }
     quantity.format = format;
@@ -302,10 +302,47 @@ Quantity quantity_of(StyleFormat *format, const Value *value)
                     : is_home_money || (has_number && has_symbol) ? AMOUNT
                     : has_number                                  ? NUMBER
                                                                   : OTHER;
-    quantity.has_count = quantity.kind == NUMBER && value_is_above_one(value);
     const Decimals decimals = decimals_of(format->format);
     quantity.least = decimals.needed;
     quantity.most = decimals.all;
+    return quantity;
+}
+
+// What each format says, read once: every result of a formula asks. Which amounts are those of the country depends on the locale.
+static std::unordered_map<StyleFormat *, std::pair<OwnedFormat, Quantity>> read_formats;
+static const StyleFormat *home_money; // of the locale under which they were read
+static OwnedFormat plain;
+
+StyleFormat *style_format_plain()
+{
+    if (!plain)
+        plain.reset(style_format_new_XL("General;-General", false));
+    return plain.get();
+}
+
+void quantity_shutdown()
+{
+    read_formats.clear();
+    home_money = nullptr;
+    plain.reset();
+}
+
+Quantity quantity_of(StyleFormat *format, const Value *value)
+{
+    Quantity quantity;
+    if (format && !format->sections.empty()) {
+        if (home_money != style_format_default_money()) {
+            read_formats.clear();
+            home_money = style_format_default_money();
+        }
+        const auto [place, is_new] = read_formats.try_emplace(format);
+        if (is_new)
+            place->second = {OwnedFormat(style_format_ref(format)), read_format(format)};
+        quantity = place->second.second;
+    }
+    if (!quantity.format)
+        quantity.most = typed_decimals(value);
+    quantity.has_count = (!quantity.format || quantity.kind == NUMBER) && value_is_above_one(value);
     return quantity;
 }
 

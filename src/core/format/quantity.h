@@ -44,6 +44,8 @@ enum class QuantityOperation : uint8_t {
 };
 
 bool value_is_above_one(const Value *value); // or below minus one: it may be a count, and is hardly a share
+// The format of a number that looks like one, whatever it was made of: a test over prices gives no price. Borrowed.
+StyleFormat *style_format_plain();
 // What a cell with this format and value holds. The value may be null.
 Quantity quantity_of(StyleFormat *format, const Value *value);
 // For ALIKE and TOTAL, `left` is what came out so far.
@@ -62,3 +64,5 @@ StyleFormat *format_follow_neighbour(StyleFormat *own, StyleFormat *before, Styl
 
 // "13" typed over "$12.50" is $13.00, and "1300" over "1,250" is 1,300. `before`, what was there, may be null.
 void value_look_alike(Value *typed, const Value *before);
+
+void quantity_shutdown();

@@ -5,8 +5,6 @@
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
 #include "core/sheet/cell_store.h"
-#include "core/style/sheet_style.h"
-#include "core/style/style.h"
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
@@ -217,77 +215,8 @@ StyleFormat *format_suggest_for_values(QdlExprOp oper, const Value *value, const
     return quantity_format(quantity_result(operation_of(oper), there, written_number(second)));
 }
 
-StyleFormat *format_from_formula(const QdlExpr *expr, const EvalPos *epos)
+void value_look_like_operands(Value *result, const QdlExpr *expr, const EvalPos *epos)
 {
-    const OwnedFormat suggested(auto_style_format_suggest(expr, epos));
-    StyleFormat *format = mstyle_get_format(sheet_style_get(epos->sheet, epos->eval.col, epos->eval.row));
-    return suggested.get() == format ? format : nullptr;
-}
-
-static bool has_suggested_format(const Cell *cell)
-{
-    EvalPos pos;
-    eval_pos_init(&pos, cell->base.sheet, &cell->pos);
-    return format_from_formula(cell->base.expression, &pos);
-}
-
-// Whether somebody gave this format to a whole area, such as a column of prices: it goes on beyond the formulas on both sides.
-static bool stands_in_formatted_area(const Range &run, const Sheet *sheet)
-{
-    const StyleFormat *format = mstyle_get_format(sheet_style_get(sheet, run.start.col, run.start.row));
-    const auto goes_on = [&](CellPos pos, int cols, int rows) {
-        for (;;) {
-            pos = {pos.col + cols, pos.row + rows};
-            if (pos.col < 0 || pos.row < 0 || pos.col >= SHEET_MAX_COLS || pos.row >= SHEET_MAX_ROWS)
-                return true;
-            if (mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row)) != format)
-                return false;
-            if (const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row); !cell || !cell_has_expr(cell))
-                return true;
-        }
-    };
-    return (goes_on(run.start, 0, -1) && goes_on(run.end, 0, 1)) ||
-           (goes_on(run.start, -1, 0) && goes_on(run.end, 1, 0));
-}
-
-void sheet_forget_suggested_formats(Sheet *sheet, const Range &range)
-{
-    std::vector<const Cell *> cells;
-    sheet_each_record(sheet, range, [&](const Cell *cell) {
-        if (cell_has_expr(cell) && !style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))))
-            cells.push_back(cell);
-    });
-    std::erase_if(cells,
-                  [](const Cell *cell) { return !has_suggested_format(cell); }); // all first: they read each other
-    const OwnedStyle general(mstyle_new());
-    mstyle_set_format(general.get(), style_format_general());
-    for (size_t i = 0; i < cells.size();) {
-        Range run = {cells[i]->pos, cells[i]->pos}; // those that stand below each other get it at once
-        const StyleFormat *format = mstyle_get_format(cell_get_mstyle(cells[i]));
-        const size_t first = i;
-        while (++i < cells.size() && cells[i]->pos == CellPos{run.end.col, run.end.row + 1} &&
-               mstyle_get_format(cell_get_mstyle(cells[i])) == format)
-            run.end = cells[i]->pos;
-        if (stands_in_formatted_area(run, sheet))
-            continue;
-        for (size_t n = first; n < i; ++n)
-            if (value_type_is_number(cells[n]->value->type))
-                value_set_fmt(cells[n]->value, mstyle_get_format(cell_get_mstyle(cells[n])));
-        sheet_style_apply_range(sheet, &run, mstyle_ref(general.get()));
-    }
-}
-
-void cell_take_suggested_format(const Cell *cell)
-{
-    if (!cell_has_expr(cell) || !style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))))
-        return;
-    EvalPos pos;
-    eval_pos_init(&pos, cell->base.sheet, &cell->pos);
-    const OwnedFormat format(auto_style_format_suggest(cell->base.expression, &pos));
-    if (!format)
-        return;
-    QdlStyle *style = mstyle_new();
-    mstyle_set_format(style, format.get());
-    const Range here = {cell->pos, cell->pos};
-    sheet_apply_style(cell->base.sheet, &here, style);
+    if (value_type_is_number(result->type))
+        value_set_fmt(result, OwnedFormat(auto_style_format_suggest(expr, epos)).get());
 }

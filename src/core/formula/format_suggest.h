@@ -1,7 +1,7 @@
 // The number format that suits the result of a formula.
 //
-// A cell in the general format gets it when its formula is typed. It isn't the person's choice: as long as the cell has the very
-// format that its formula suggests, the cell counts as general, and the format goes with the formula.
+// Each result has it from its evaluation, as a typed date has its own: it is seen where the cell's style has the general format.
+// So it follows whatever the formula reads, and nobody needs to know whether a person chose it.
 
 #pragma once
 
@@ -13,10 +13,5 @@ StyleFormat *auto_style_format_suggest(const QdlExpr *expr, const EvalPos *epos)
 // The same for a value that becomes another by an operation with a second one, as when amounts are multiplied by pasting. Either
 // may be null.
 StyleFormat *format_suggest_for_values(QdlExprOp oper, const Value *value, const Value *second);
-// The number format of the cell at `epos`, borrowed, if it comes from this formula; null when a person chose it.
-StyleFormat *format_from_formula(const QdlExpr *expr, const EvalPos *epos);
-// Makes those cells of a range general again that have their number format from their formula. Call it before that changes: until
-// then their values have the format, for a number that is typed in their place.
-void sheet_forget_suggested_formats(Sheet *sheet, const Range &range);
-// Afterwards: gives a cell with a formula the format that suits it, unless a person chose another.
-void cell_take_suggested_format(const Cell *cell);
+// Gives it to a result, which may also be a text or an error.
+void value_look_like_operands(Value *result, const QdlExpr *expr, const EvalPos *epos);

@@ -3,6 +3,7 @@
 #include "core/formula/dep_container.h"
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
+#include "core/formula/format_suggest.h"
 #include "core/formula/kept_numbers.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -93,6 +94,12 @@ void sheet_region_queue_recalc(const Sheet *sheet, const Range *range)
     mark_open();
 }
 
+void sheet_readers_queue_recalc(const Sheet *sheet, const Range &range)
+{
+    mark_readers(sheet, range);
+    mark_open();
+}
+
 void workbook_queue_all_recalc(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
@@ -148,6 +155,7 @@ static bool evaluate(Cell *cell)
             return false;
         if (!result)
             result.reset(value_new_error(&pos, "Internal error"));
+        value_look_like_operands(result.get(), cell->base.expression, &pos);
         if (!(cell->base.flags & DEPENDENT_BEING_ITERATED) || !iterating) {
             cell_assign_value(cell, result.release());
             break;

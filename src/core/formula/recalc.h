@@ -11,6 +11,7 @@
 void dependent_queue_recalc(Dependent *dep);
 void cell_queue_recalc(Cell *cell);
 void sheet_region_queue_recalc(const Sheet *sheet, const Range *range); // null: the whole sheet
+void sheet_readers_queue_recalc(const Sheet *sheet, const Range &range); // not the cells themselves
 void workbook_queue_all_recalc(Workbook *wb);
 
 // Whether it evaluated anything.

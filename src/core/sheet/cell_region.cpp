@@ -4,7 +4,6 @@
 #include "core/format/format.h"
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
-#include "core/formula/format_suggest.h"
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
@@ -216,17 +215,6 @@ Ref<SheetObject> sheet_object_copy_moved(const SheetObject *so, int cols, int ro
     return copy;
 }
 
-// A result takes along the format that its cell has from the formula: pasted as a value it looks as it did.
-static void keep_look(Cell *copy, Sheet *sheet)
-{
-    const EvalPos from = {copy->pos, sheet, nullptr};
-    if (!cell_has_expr(copy) || !value_type_is_number(copy->value->type) ||
-        style_format_is_general(mstyle_get_format(sheet_style_get(sheet, copy->pos.col, copy->pos.row))))
-        return;
-    if (StyleFormat *format = format_from_formula(copy->base.expression, &from))
-        value_set_fmt(copy->value, format);
-}
-
 CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
 {
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
@@ -238,8 +226,6 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     cr->brought_sizes = range_sizes_to_bring(sheet, *range);
     if (!cr->origin_rows.empty()) // the others have closed up
         cr->brought_sizes.rows = {};
-    for (const CellCopy &copy : cr->content)
-        keep_look(copy.cell.get(), sheet);
     // Of a column below a merged title the title is no part.
     const Range whole = {{0, 0}, {cr->cols - 1, cr->rows - 1}};
     std::erase_if(cr->merged, [&](const Range &merged) { return !range_contained(&merged, &whole); });

@@ -182,12 +182,8 @@ static void clear_target(const Paste &paste, bool clear_merges)
     }
     if (paste.flags & PASTE_ANY_CONTENT && clear_merges)
         clear |= CLEAR_MERGES;
-    // Text from elsewhere says nothing of the looks.
-    const bool forgets = clear & CLEAR_VALUES && paste.flags & PASTE_FORMATS && paste.region->styles.empty();
     if (clear)
         each_part(paste, whole_target(paste), [&](const Range &part) {
-            if (forgets)
-                sheet_forget_suggested_formats(paste.sheet, part);
             sheet_clear_region(paste.sheet, part.start.col, part.start.row, part.end.col, part.end.row, clear,
                                paste.cc);
         });
@@ -474,10 +470,7 @@ static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &
         return cell_set_value(cell, value_of(paste, copy));
     // What is put back refers to the same cells as before, so it is linked as it is.
     const bool as_it_was = paste.flags & PASTE_RESTORE;
-    Value *result = value_dup(arriving->value);
-    if (!as_it_was)
-        value_set_fmt(result, nullptr); // the formula says how it looks here
-    cell_set_expr_and_value(cell, arriving->base.expression, result, as_it_was);
+    cell_set_expr_and_value(cell, arriving->base.expression, value_dup(arriving->value), as_it_was);
     if (!as_it_was)
         cell_relocate(cell, &rwinfo);
 }
@@ -607,6 +600,25 @@ static void paste_styles(const Paste &paste, const CellPos &corner, const StyleL
     }
 }
 
+// Of formats alone: what looks like a price by itself makes a price of what stands there.
+static void paste_looks(const Paste &paste, const CellPos &corner)
+{
+    for (const CellCopy &copy : paste.region->content) {
+        const CellPos from = {copy.col_offset, copy.row_offset};
+        const QdlStyle *style = style_list_get_style(paste.region->styles, &from);
+        if (!copy.cell || !cell_is_number(copy.cell.get()) || !copy.cell->value->fmt || !style ||
+            !style_format_is_general(mstyle_get_format(style)))
+            continue;
+        const bool transposed = paste.flags & PASTE_TRANSPOSE;
+        const CellPos pos = paste.place(
+            {corner.col + (transposed ? from.row : from.col), corner.row + (transposed ? from.col : from.row)});
+        QdlStyle *look = mstyle_new();
+        mstyle_set_format(look, copy.cell->value->fmt);
+        const Range here = {pos, pos};
+        sheet_style_apply_range(paste.sheet, &here, look);
+    }
+}
+
 static void paste_tiles(const Paste &paste)
 {
     const CellRegion *region = paste.region;
@@ -615,6 +627,7 @@ static void paste_tiles(const Paste &paste)
         styles.clear();
     const bool merges = paste.flags & PASTE_ANY_CONTENT && !(paste.flags & PASTE_NO_MERGES) && !region->merged.empty();
     const bool links = paste.flags & PASTE_LINK;
+    const bool looks = paste.flags & PASTE_FORMATS && !(paste.flags & (PASTE_ANY_CONTENT | PASTE_RESTORE));
     bool cells = !links && paste.flags & (PASTE_CONTENT | PASTE_AS_VALUE) && cellregion_has_cells(region);
     if (cells && fills_columns(paste)) {
         fill_columns(paste);
@@ -622,7 +635,7 @@ static void paste_tiles(const Paste &paste)
     }
     const bool objects = !links && paste.flags & (PASTE_COMMENTS | PASTE_OBJECTS) && !region->objects.empty();
     const bool formats = !styles.empty() || (paste.flags & PASTE_FORMATS && !region->partial_styles.empty());
-    if (!formats && !merges && !links && !cells && !objects)
+    if (!formats && !looks && !merges && !links && !cells && !objects)
         return;
     const auto &[start, end] = whole_target(paste);
     CellPos corner = start;
@@ -632,6 +645,8 @@ static void paste_tiles(const Paste &paste)
                 paste_styles(paste, corner, styles, sheet_style_set_range);
                 paste_styles(paste, corner, region->partial_styles, sheet_style_apply_range);
             }
+            if (looks)
+                paste_looks(paste, corner);
             if (merges)
                 paste_merges(paste, corner);
             if (links)

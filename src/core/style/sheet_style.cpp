@@ -1,6 +1,7 @@
 #include "core/style/sheet_style.h"
 
 #include "base/record_pool.h"
+#include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/sheet.h"
@@ -149,7 +150,7 @@ static void each_band(Band::Kind kind, const Place &place, const Range &range, F
 template <class Func>
 static void each_piece(Band band, const Place &place, const Range &range, const Func &func)
 {
-    if (const QdlStyle *style = band.style())
+    if (QdlStyle *style = band.style())
         func(style, Range{{place.col, place.row}, {place.col + place.width() - 1, place.row + place.height() - 1}});
     else
         each_band(band.kind(), place, range,
@@ -303,8 +304,16 @@ void sheet_style_each_piece(const Sheet *sheet, const Range *range,
 
 static void replace(Sheet *sheet, const Range *range, Replacement &&replacement)
 {
-    if (const Range r = on_sheet(range); range_valid(&r))
-        apply(sheet->style_data->root, {}, r, replacement);
+    const Range r = on_sheet(range);
+    if (!range_valid(&r))
+        return;
+    bool has_new_formats = false; // results look like what they are made of
+    each_piece(sheet->style_data->root, {}, r, [&](QdlStyle *old, const Range &) {
+        has_new_formats = has_new_formats || mstyle_get_format(old) != mstyle_get_format(replacement.of(old));
+    });
+    apply(sheet->style_data->root, {}, r, replacement);
+    if (has_new_formats)
+        sheet_readers_queue_recalc(sheet, r);
 }
 
 void sheet_style_set_pos(Sheet *sheet, int col, int row, QdlStyle *style)

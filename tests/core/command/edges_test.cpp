@@ -109,9 +109,7 @@ TEST(Typing, IntoTheSelectionIsSeenFromTheEditPosition)
 TEST(Typing, AFormulaBringsItsFormatWhereThereIsNone)
 {
     TestBook book("0.5");
-    const auto format = [&](int col, int row) {
-        return style_format_as_XL(mstyle_get_format(sheet_style_get(book.sheet(), col, row)), false);
-    };
+    const auto format = [&](const char *place) { return cell_get_format(book.cell(place))->format; };
     const auto set_format = [&](int col, int row, const char *text) {
         QdlStyle *style = mstyle_new();
         mstyle_set_format_text(style, text);
@@ -122,11 +120,28 @@ TEST(Typing, AFormulaBringsItsFormatWhereThereIsNone)
     set_format(1, 1, "yyyy-mm-dd");
     book.type("B1", "=A1");
     book.type("B2", "=A1");
-    EXPECT_EQ(format(1, 0), "0.00%");
-    EXPECT_EQ(format(1, 1), "yyyy-mm-dd");
+    EXPECT_EQ(format("B1"), "0.00%");
+    EXPECT_EQ(format("B2"), "yyyy-mm-dd");
+}
+
+// An invoice that is made to read another currency: its net, its tax and its total.
+TEST(Typing, ResultsLookLikeWhatTheyReadNow)
+{
+    TestBook book;
+    for (const auto &[place, text] :
+         {std::pair("A1", "$5"), {"A2", "10"}, {"B1", "=A1*2"}, {"B2", "=B1*20%"}, {"B3", "=sum(B1:B2)"}})
+        book.type(place, text);
+    const auto shown = [&] { return cell_get_rendered_text(book.cell("B3")); };
+    EXPECT_EQ(shown(), "$12.00");
+    book.type("B1", "=A2*2");
+    EXPECT_EQ(shown(), "24");
+    select(book, {{0, 1}, {0, 1}}, {0, 1});
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "[$CHF] #,##0.00");
+    (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
+    EXPECT_EQ(shown(), "CHF 24.00");
     command_undo(book.wbc);
-    command_undo(book.wbc);
-    EXPECT_EQ(format(1, 0), "General");
+    EXPECT_EQ(shown(), "24");
 }
 
 TEST(Typing, TakesAwayTheFormatThatTheOldFormulaHadSuggested)

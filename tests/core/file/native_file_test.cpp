@@ -222,6 +222,21 @@ TEST(NativeFile, DoesNotShowHowAWorkbookCameAbout)
     EXPECT_NE(at_once, file({{{1, 2}, {100, 401}}}));
 }
 
+// Others read how a computed price looks in its cell's style. Here it follows the formula again.
+TEST(NativeFile, TellsOthersHowResultsLook)
+{
+    TestBook book;
+    for (const auto &[place, text] : {std::pair("A1", "$5"), {"A2", "=A1*2"}, {"A3", "=A2*2"}, {"B1", "8"}})
+        book.type(place, text);
+    const std::string file = saved(book.wbv);
+    EXPECT_NE(text_of(file).find("startCol=\"0\" startRow=\"1\" endCol=\"0\" endRow=\"2\""), std::string::npos);
+    const Opened again(file);
+    EXPECT_EQ(cell_get_rendered_text(again.cell(0, 2)), "$20.00");
+    sheet_cell_set_text(again.cell(0, 1), "=B1*2", nullptr);
+    workbook_recalc(again.wb);
+    EXPECT_EQ(cell_get_rendered_text(again.cell(0, 2)), "32");
+}
+
 TEST(NativeFile, SharedAndArrayFormulasAreWrittenOnce)
 {
     TestBook book("1\n2\n3");
