@@ -127,13 +127,17 @@ private:
 
 // ---- Showing
 
+static const StyleFormat *seen_format(const NumberFormatSelector *nfs)
+{
+    const StyleFormat *chosen = nfs->spec.get();
+    return style_format_is_general(chosen) && nfs->value && nfs->value->fmt ? nfs->value->fmt : chosen;
+}
+
 static void show_preview(NumberFormatSelector *nfs)
 {
     if (!nfs->value)
         return;
-    const StyleFormat *format = nfs->spec.get();
-    if (style_format_is_general(format) && nfs->value->fmt)
-        format = nfs->value->fmt;
+    const StyleFormat *format = seen_format(nfs);
     static const QdlDateConventions usual = {};
     StyleColor *section_color = nullptr;
     std::string text =
@@ -270,10 +274,13 @@ static int home_currency()
     return std::max(amount->family_info.currency_symbol_index, 1);
 }
 
+// A category that is chosen next begins with them: an amount in francs keeps its francs.
 static void take_characteristics(NumberFormatSelector *nfs)
 {
-    nfs->format = nfs->spec->family_info;
-    if (nfs->spec->family != FMT_CURRENCY && nfs->spec->family != FMT_ACCOUNTING) // for when it becomes an amount
+    const StyleFormat *format = seen_format(nfs);
+    nfs->format = format->family_info;
+    nfs->format.num_decimals = std::min(nfs->format.num_decimals, MOST_DECIMALS); // a fraction may have more digits
+    if (format->family != FMT_CURRENCY && format->family != FMT_ACCOUNTING)
         nfs->format.currency_symbol_index = home_currency();
 }
 
@@ -485,7 +492,6 @@ void number_format_selector_set_style_format(NumberFormatSelector *nfs, StyleFor
     g_return_if_fail(style_format != nullptr);
     nfs->spec.reset(style_format_ref(style_format));
     take_characteristics(nfs);
-    nfs->format.num_decimals = std::min(nfs->format.num_decimals, MOST_DECIMALS); // a fraction may have more digits
     show_category(nfs, category_of(style_format));
     show_code(nfs);
     show_preview(nfs);
@@ -502,6 +508,7 @@ void number_format_selector_set_value(NumberFormatSelector *nfs, const Value *va
     g_return_if_fail(IS_NUMBER_FORMAT_SELECTOR(nfs) && nfs->gui);
     g_return_if_fail(value != nullptr);
     nfs->value.reset(value_dup(value));
+    take_characteristics(nfs);
     gtk_widget_show(widget(nfs, "preview_box"));
     reserve_room(nfs);
     show_preview(nfs);
