@@ -51,6 +51,20 @@ static void Recalculate455000(benchmark::State &state)
 }
 BENCHMARK(Recalculate455000)->Unit(benchmark::kMillisecond);
 
+// Prices: each result also finds out how it looks.
+static void RecalculateAmounts195000(benchmark::State &state)
+{
+    Workbook *wb = filled(4, [](int col, int row) {
+        return col ? text_printf("=%s*2+$A$1", cell_coord_name(col - 1, row)) : text_printf("$%d.50", row);
+    });
+    for (auto _ : state) {
+        workbook_queue_all_recalc(wb);
+        workbook_recalc(wb);
+    }
+    workbook_unref(wb);
+}
+BENCHMARK(RecalculateAmounts195000)->Unit(benchmark::kMillisecond);
+
 static void ChangeOneInputOf65000(benchmark::State &state)
 {
     Workbook *wb = filled(2, [](int col, int row) { return std::string(col ? "=$A$1*2+1" : row ? "" : "1"); });

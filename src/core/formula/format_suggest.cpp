@@ -10,8 +10,8 @@
 #include <algorithm>
 #include <vector>
 
-static constexpr int DEEPEST = 500;         // nested deeper than that, a formula suggests nothing
-static constexpr int MOST_CELLS_READ = 100; // of a range: they tell what the others are
+static constexpr int DEEPEST = 500;        // nested deeper than that, a formula suggests nothing
+static constexpr int MOST_CELLS_READ = 30; // of a range: they tell what the others are
 
 static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth);
 
