@@ -34,7 +34,7 @@ static void sort_rows(WorkbookControlGUI *wbcg, bool descending)
         return;
     for (int i = 0; i < range_width(&data.range); ++i)
         data.clauses.push_back({i, descending, qdl_app_prefs->sort_default_by_case});
-    data.range.start.row += range_heading_lines(data.sheet, data.range, true);
+    data.range.start.row += sort_heading_rows(data.sheet, data.range);
     (void)cmd_sort(wbcg, std::move(data));
 }
 

@@ -264,7 +264,7 @@ void SortDialog::table_changed()
     if (!table || has_chosen_header)
         return;
     // What looks like a heading stays where it is, until a person says otherwise.
-    set_active("cell_sort_header_check", range_has_header(table->sheet, &table->range, table->is_cols, false));
+    set_active("cell_sort_header_check", table->heading_lines() > 0);
     has_chosen_header = false;
 }
 

@@ -5,6 +5,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/rows_seen.h"
+#include "core/sheet/sort.h"
 #include "core/value/cell_name.h"
 
 #include <glib/gi18n-lib.h>
@@ -27,11 +28,16 @@ int SortTable::lines() const
     return is_cols ? range_height(&sorted) : range_width(&sorted);
 }
 
+int SortTable::heading_lines() const
+{
+    return is_cols ? sort_heading_rows(sheet, range) : range_heading_lines(sheet, range, false);
+}
+
 Range SortTable::body() const
 {
     Range body = range;
     if (has_header)
-        (is_cols ? body.start.row : body.start.col) += std::max(1, range_heading_lines(sheet, range, is_cols));
+        (is_cols ? body.start.row : body.start.col) += std::max(1, heading_lines());
     return body;
 }
 

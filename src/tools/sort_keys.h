@@ -17,6 +17,7 @@ struct SortTable {
     int last() const { return is_cols ? range.end.col : range.end.row; }
     std::vector<int> keys(int first, int last) const; // among these: the rows that a filter hides are none
     int lines() const;                                // that would be sorted
+    int heading_lines() const;                        // that it seems to begin with
     Range body() const;
 };
 

@@ -1,8 +1,10 @@
 #include "core/sheet/sort.h"
 
 #include "base/text.h"
+#include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/style/sheet_style.h"
 
 #include <algorithm>
@@ -159,4 +161,16 @@ SortPermutation sort_contents(SortData *data)
     SortPermutation perm = sort_order(data);
     sort_position(data, perm);
     return perm;
+}
+
+int sort_heading_rows(const Sheet *sheet, const Range &range)
+{
+    const int own = range_heading_lines(sheet, range, true), first = range.start.row;
+    if (own)
+        return own;
+    Range table = {range.start, range.start};
+    sheet_filter_guess_region(sheet, &table);
+    const Range above = {{table.start.col, std::max(first - 1, 0)}, {table.end.col, std::max(first - 1, 0)}};
+    const bool is_top = first == 0 || sheet_is_region_empty(sheet, &above);
+    return is_top && table.end.row > first ? range_heading_lines(sheet, table, true) : 0;
 }

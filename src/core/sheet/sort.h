@@ -22,6 +22,10 @@ struct SortData {
     std::vector<CutFormula> cut = {}; // by the last move
 };
 
+// How many rows of headings a range begins with. It may be some columns of a table, of which the others tell: texts below a text
+// could be anything.
+int sort_heading_rows(const Sheet *sheet, const Range &range);
+
 // For each position in the sorted range the place from which its row or column came; both count from 0.
 using SortPermutation = std::vector<int>;
 

@@ -45,6 +45,23 @@ TEST(Sort, PutsEveryKindInItsPlace)
     }
 }
 
+TEST(Sort, KnowsTheHeadingOfAColumnByItsTable)
+{
+    const TestBook book(
+        "Day | Site | Species\n1 | Mill | Teal\n2 | Brook | Coot\n3 | Brook | Gull\n\nMill | b\nBrook | a");
+    const struct {
+        const char *what;
+        Range range;
+        int headings;
+    } cases[] = {
+        {"the table", {{0, 0}, {2, 3}}, 1},        {"one of its columns", {{1, 0}, {1, 3}}, 1},
+        {"two of them", {{1, 0}, {2, 3}}, 1},      {"some of its rows", {{1, 1}, {1, 3}}, 0},
+        {"a table of texts", {{0, 5}, {0, 6}}, 0},
+    };
+    for (const auto &[what, range, headings] : cases)
+        EXPECT_EQ(sort_heading_rows(book.sheet(), range), headings) << what;
+}
+
 // To an English order, Korean letters are nothing.
 TEST(Sort, KnowsTheLettersOfEveryLanguage)
 {
