@@ -202,6 +202,17 @@ std::string_view text_cut(std::string_view text, size_t bytes)
     return text.substr(0, bytes);
 }
 
+std::string text_shortened(const std::string &text)
+{
+    constexpr glong LONGEST = 40, END = 15;
+    const glong length = g_utf8_strlen(text.c_str(), -1);
+    if (length <= LONGEST)
+        return text;
+    const char *first = g_utf8_offset_to_pointer(text.c_str(), LONGEST - END - 1),
+               *last = g_utf8_offset_to_pointer(text.c_str(), length - END);
+    return std::string(text.c_str(), first) + "…" + last;
+}
+
 std::string text_printf(const char *format, ...)
 {
     va_list arguments;

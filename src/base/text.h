@@ -58,5 +58,8 @@ inline std::optional<std::string> optional_text(const char *text)
 // The text cut at the last whole character that ends at or before `bytes`.
 std::string_view text_cut(std::string_view text, size_t bytes);
 
+// A text that people know by how it begins and ends, such as a name: 40 of its characters at most, with "…" in the middle.
+std::string text_shortened(const std::string &text);
+
 // printf into a string.
 std::string text_printf(const char *format, ...) __attribute__((format(printf, 1, 2)));

@@ -104,7 +104,7 @@ static gboolean left(GtkWidget *entry, GdkEvent *, EditableLabel *el)
 
 static void text_changed(GtkWidget *entry, void *)
 {
-    entry_set_text_width(entry, text_width(entry, gtk_entry_get_text(GTK_ENTRY(entry))));
+    entry_set_text_width(entry, text_width(entry, text_shortened(gtk_entry_get_text(GTK_ENTRY(entry))).c_str()));
 }
 
 // Most labels are never edited.
@@ -224,7 +224,7 @@ void editable_label_set_text(EditableLabel *el, const char *text)
     g_return_if_fail(IS_EDITABLE_LABEL(el));
     el->text = text;
     const std::string first_line = el->text.substr(0, el->text.find_first_of("\r\n")); // a tab has room for one
-    gtk_label_set_text(GTK_LABEL(el->label.get()), std::string(text_cut(first_line, 1000)).c_str());
+    gtk_label_set_text(GTK_LABEL(el->label.get()), text_shortened(first_line).c_str());
 }
 
 const char *editable_label_get_text(const EditableLabel *el)

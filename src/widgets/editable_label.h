@@ -1,5 +1,7 @@
 // A label whose text can be edited in place after a double click: the names of sheets on their tabs.
 //
+// It shows one line, and of a long text the beginning and the end: no window can be narrower than one of its tabs.
+//
 // Enter, a click elsewhere, which doesn't notice it, and whoever else gets the keyboard end the editing; Escape gives it up.
 //
 // Signal: "edit_finished" (const char *text) -> gboolean. The text is null when it is what it was before. A handler

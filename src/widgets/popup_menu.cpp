@@ -94,13 +94,7 @@ std::string without_mnemonics(std::string_view text)
 
 std::string file_name_in_menu(const std::string &name)
 {
-    constexpr glong LONGEST = 40, END = 15; // of which the end tells such names apart
-    const glong length = g_utf8_strlen(name.c_str(), -1);
-    if (length <= LONGEST)
-        return without_mnemonics(name);
-    const char *first = g_utf8_offset_to_pointer(name.c_str(), LONGEST - END - 1),
-               *last = g_utf8_offset_to_pointer(name.c_str(), length - END);
-    return without_mnemonics(std::string(name.c_str(), first) + "…" + last);
+    return without_mnemonics(text_shortened(name));
 }
 
 std::string history_item_label(const char *uri, int number, const std::vector<std::string> &files)

@@ -92,6 +92,19 @@ TEST_F(LabelEditing, EndsWithEnterEscapeOrAPressElsewhere)
     EXPECT_EQ(presses, 1) << "the press also does what it would have done";
 }
 
+TEST_F(LabelEditing, LeavesALongTextNoMoreThanItsPlace)
+{
+    const std::string name(200, 'W');
+    editable_label_set_text(label, name.c_str());
+    run_until_quiet();
+    EXPECT_LT(gtk_widget_get_allocated_width(window), 800);
+    EXPECT_EQ(editable_label_get_text(label), name);
+    editable_label_start_editing(label);
+    run_until_quiet();
+    EXPECT_LT(gtk_widget_get_allocated_width(window), 800);
+    EXPECT_EQ(gtk_entry_get_text(GTK_ENTRY(label->entry.get())), name);
+}
+
 class OptionMenu : public testing::Test {
 protected:
     OptionMenu()
