@@ -46,10 +46,23 @@ void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv)
     sheet_update(wb_view_cur_sheet(wbv));
 }
 
+// The workbook that was read from a file or saved there, whichever of its names that was; or null.
+static const Workbook *open_workbook_of(const char *uri)
+{
+    const Workbook *named = qdl_app_workbook_get_by_name(uri);
+    if (named && !named->file_stamp.empty())
+        return named;
+    const auto &open = qdl_app_workbook_list();
+    const auto found = std::ranges::find_if(open, [&](const Workbook *wb) {
+        return wb->uri && !wb->file_stamp.empty() && ov_is_same_file(wb->uri->c_str(), uri);
+    });
+    return found == open.end() ? nullptr : *found;
+}
+
 bool gui_show_open_file(const char *uri)
 {
-    const Workbook *open = qdl_app_workbook_get_by_name(uri);
-    if (!open || open->file_stamp.empty() || workbook_file_state(open) == WORKBOOK_FILE_CHANGED)
+    const Workbook *open = open_workbook_of(uri);
+    if (!open || workbook_file_state(open) == WORKBOOK_FILE_CHANGED)
         return false;
     GtkWindow *window = nullptr;
     workbook_each_control(open, [&](WorkbookControl *control) {
@@ -342,7 +355,8 @@ static bool confirm_size(GtkWindow *parent, const Workbook *wb)
     return true;
 }
 
-static bool confirm_overwrite(GtkWindow *parent, const std::string &uri, bool is_own = false)
+// `saved` is the workbook that is to be written there, null for a picture.
+static bool confirm_overwrite(GtkWindow *parent, const std::string &uri, const Workbook *saved = nullptr)
 {
     const auto file = ov_filename_from_uri(uri.c_str());
     if (!file)
@@ -354,8 +368,8 @@ static bool confirm_overwrite(GtkWindow *parent, const std::string &uri, bool is
     if (file->ends_with('/') || g_file_test(file->c_str(), G_FILE_TEST_IS_DIR))
         return refuse(_("%s\nis the name of a folder"));
     // Two workbooks of one name would write over each other, and links to one would lead to the other.
-    if (const Workbook *open = is_own ? nullptr : qdl_app_workbook_get_by_name(uri.c_str());
-        open && !open->file_stamp.empty())
+    const bool is_own = saved && saved->uri == uri;
+    if (const Workbook *open = is_own ? nullptr : open_workbook_of(uri.c_str()); open && open != saved)
         return refuse(_("%s\nis open in another window. Close it first, or choose another name."));
     if (g_access(file->c_str(), W_OK) != 0 && errno != ENOENT)
         return refuse(_("You do not have permission to save to\n%s"));
@@ -482,7 +496,7 @@ static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, SaveOccasion oc
             break;
         const bool is_own = workbook_get_uri(wb) && *uri == workbook_get_uri(wb);
         if (is_own && workbook_file_state(wb) != WORKBOOK_FILE_SAME ? !confirm_own_file(dialog, wb)
-                                                                    : !confirm_overwrite(dialog, *uri, is_own))
+                                                                    : !confirm_overwrite(dialog, *uri, wb))
             continue;
         keep_size(wbcg, wbv);
         const LostContents lost = contents_lost_in_file(wbv, saver);

@@ -189,6 +189,22 @@ std::string ov_file_stamp(const char *uri)
     return file_stamp(Ref<GFile>(g_file_new_for_uri(uri)).get());
 }
 
+static std::string file_id(const char *uri)
+{
+    const Ref file(g_file_new_for_uri(uri));
+    const Ref<GFileInfo> info(
+        g_file_query_info(file.get(), G_FILE_ATTRIBUTE_ID_FILE, G_FILE_QUERY_INFO_NONE, nullptr, nullptr));
+    return info ? optional_text(g_file_info_get_attribute_string(info.get(), G_FILE_ATTRIBUTE_ID_FILE)).value_or("")
+                : "";
+}
+
+bool ov_is_same_file(const char *a, const char *b)
+{
+    g_return_val_if_fail(a != nullptr && b != nullptr, false);
+    const std::string id = file_id(a);
+    return !id.empty() && id == file_id(b);
+}
+
 std::vector<std::string> ov_file_split_uris(const char *data)
 {
     g_return_val_if_fail(data != nullptr, std::vector<std::string>());

@@ -43,6 +43,9 @@ GsfOutput *ov_file_create(const char *uri, GError **err);
 // Tells one state of a file from another: it changes with every writing. Empty when there is no file.
 std::string ov_file_stamp(const char *uri);
 
+// Whether two URIs lead to one file that is there, as a link and its target do.
+bool ov_is_same_file(const char *a, const char *b);
+
 // The URIs of a text/uri-list, as it is dropped onto a window.
 std::vector<std::string> ov_file_split_uris(const char *data);
 

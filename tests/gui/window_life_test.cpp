@@ -170,9 +170,12 @@ TEST(Files, AreNotWrittenOverWhenOthersChangedThem)
     EXPECT_FALSE(gui_file_save(wbcg, wbv));
     EXPECT_EQ(folder.read("R&D.quadrel"), saved);
 
-    // What is open already isn't opened again; an untouched window shows what is opened from it.
+    // What is open already isn't opened again, also by a link; an untouched window shows what is opened from it.
+    std::filesystem::create_symlink("R&D.quadrel", folder / "link.quadrel");
+    const std::string link = *ov_filename_to_uri((folder / "link.quadrel").c_str());
     WorkbookControlGUI *other = open_window();
     EXPECT_TRUE(gui_file_read(other, uri.c_str(), nullptr, nullptr));
+    EXPECT_TRUE(gui_file_read(other, link.c_str(), nullptr, nullptr));
     EXPECT_STRNE(workbook_get_uri(wb_control_workbook(other)), uri.c_str());
     EXPECT_EQ(qdl_app_workbook_list().size(), 2u);
     workbook_unref(wb_control_workbook(wbcg));
