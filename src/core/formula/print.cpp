@@ -46,7 +46,8 @@ static void name_as_string(std::string &out, const QdlExpr *expr, const ParsePos
                          : pp->sheet && nexpr->pos.sheet != pp->sheet ? nexpr->pos.sheet
                                                                       : nullptr;
     // Its own workbook is named only where a sheet's name of the same text stands before it: files get other places.
-    if (nexpr->pos.wb != pp->wb || (workbook_scope && expr_name_lookup(pp, nexpr->name.c_str()) != nexpr))
+    const bool is_workbooks = workbook_scope || !(nexpr->pos.sheet || nexpr->is_placeholder);
+    if (nexpr->pos.wb != pp->wb || (is_workbooks && expr_name_lookup(pp, nexpr->name.c_str()) != nexpr))
         append_outside_scope(out, nexpr->pos, pp, convs);
     else if (IS_SHEET(sheet))
         out += sheet->name_quoted + convs->output_sheet_sep;

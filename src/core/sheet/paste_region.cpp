@@ -5,6 +5,7 @@
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/format_suggest.h"
+#include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
@@ -401,6 +402,24 @@ static void set_formula(Owned<Cell, cell_destroy> &changed, const Cell *copy, Qd
     qdl_expr_unref(std::exchange(changed->base.expression, expr));
 }
 
+// The names in a formula of another sheet that stand for something else on this one, such as a month's own figures.
+static std::vector<std::pair<const QdlNamedExpr *, QdlNamedExpr *>> names_defined_here(const QdlExpr *expr,
+                                                                                       Sheet *sheet)
+{
+    std::vector<std::pair<const QdlNamedExpr *, QdlNamedExpr *>> names;
+    ParsePos pos;
+    parse_pos_init_sheet(&pos, sheet);
+    (void)qdl_expr_find(expr, [&](const QdlExpr *node) {
+        if (node->oper != QDL_EXPR_OP_NAME || node->name.sheet_scope || node->name.workbook_scope)
+            return false;
+        QdlNamedExpr *here = expr_name_lookup(&pos, node->name.named_expr->name.c_str());
+        if (here && !here->is_placeholder && here != node->name.named_expr)
+            names.emplace_back(node->name.named_expr, here);
+        return false;
+    });
+    return names;
+}
+
 // What arrives from a copied cell in the tile at `corner`, where its formula would read something else than the copies of what it
 // read: rows became columns, a filter hides some in the source or in the target, or it comes from another workbook. Null: the cell
 // as it was copied.
@@ -425,6 +444,11 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
         const QdlExprRewriteInfo look_up = {
             .kind = QDL_EXPR_REWRITE_NAME, .undefined_in = source->workbook, .name_pos = {to, paste.sheet, nullptr}};
         set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &look_up));
+    } else if (IS_SHEET(source) && source != paste.sheet) {
+        for (const auto &[from, here] : names_defined_here(formula(), paste.sheet)) {
+            const QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_OTHER_NAME, .from = from, .to = here};
+            set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &info));
+        }
     }
     const int last = corner.row + paste.rows - 1;
     if (paste.are_together(corner.row, last))

@@ -1,9 +1,11 @@
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
+#include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/paste_region.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
@@ -113,4 +115,17 @@ TEST(Duplicate, HasItsOwnNames)
     EXPECT_STREQ(value_peek_string(sheet_cell_get(copy, 1, 2)->value), "8");
     EXPECT_EQ(mstyle_get_validation(sheet_style_get(copy, 0, 0))->expr[0]->name.named_expr->pos.sheet, copy);
     EXPECT_EQ(book.value("B1") + " " + book.value("B3"), "15 6");
+
+    // What is copied there later means them, too, and a formula that goes on to mean the workbook's says so.
+    const Range from = {{1, 2}, {1, 2}}, to = {{3, 0}, {3, 0}};
+    const OwnedRegion region(clipboard_copy_range(one, &from));
+    PasteTarget target;
+    paste_target_init(&target, copy, &to, PASTE_ALL);
+    ASSERT_EQ(clipboard_paste_region(region.get(), &target, nullptr), Outcome::DONE);
+    workbook_recalc(book.wb);
+    EXPECT_STREQ(value_peek_string(sheet_cell_get(copy, 3, 0)->value), "8");
+    ParsePos there;
+    parse_pos_init_sheet(&there, copy);
+    EXPECT_TRUE(
+        qdl_expr_as_string(book.cell("B3")->base.expression, &there, qdl_expr_conventions_default).starts_with("["));
 }
