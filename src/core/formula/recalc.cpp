@@ -293,6 +293,17 @@ void workbook_recalc_all(Workbook *wb)
 void workbooks_recalc()
 {
     for (Workbook *wb : std::vector(qdl_app_workbook_list()))
-        if (workbook_autorecalc(wb) && workbook_recalc(wb))
+        if (!workbook_autorecalc(wb))
+            workbook_paint_read_results(wb);
+        else if (workbook_recalc(wb))
             update_shown_sheets(wb);
+}
+
+void workbook_paint_read_results(const Workbook *wb)
+{
+    if (workbook_autorecalc(wb))
+        return;
+    for (const Sheet *sheet : wb->sheets)
+        if (sheet->deps && std::exchange(sheet->deps->has_new_results, false))
+            sheet_redraw_all(sheet, false);
 }

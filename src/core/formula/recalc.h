@@ -26,6 +26,10 @@ bool workbook_recalc(Workbook *wb);     // all that is marked; whether there was
 void workbook_recalc_all(Workbook *wb); // everything
 void workbooks_recalc();                // all open ones that do so by themselves: they may read each other
 
+// Where recalculation waits for the person, marked formulas that something reads are evaluated all the same: whoever reads any
+// then has them painted, so that cells show what others have calculated with.
+void workbook_paint_read_results(const Workbook *wb);
+
 // The marked formulas of some ranges, for who needs their results before all are worked out. `only_new`: those that never had
 // one. Where recalculation waits for the person, others keep theirs.
 void sheet_ranges_recalc(const Sheet *sheet, const std::vector<Range> &ranges, bool only_new);

@@ -7,6 +7,7 @@
 #include "core/formula/format_suggest.h"
 #include "core/formula/function.h"
 #include "core/formula/name.h"
+#include "core/formula/recalc.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/entered_text.h"
@@ -228,6 +229,7 @@ void wb_view_auto_expr_recalc(WorkbookView *wbv)
     wbv->auto_expr_value_as_string =
         result ? wbv->auto_expr_desc + "=" + shown_like_its_cells(result.get(), call.get(), pos) : _("Internal ERROR");
     wb_view_each_control(wbv, wb_control_auto_expr_value);
+    workbook_paint_read_results(wbv->wb);
 }
 
 // ---- What the controls show

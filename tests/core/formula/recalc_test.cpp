@@ -1,6 +1,9 @@
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/sheet_control.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
@@ -76,6 +79,46 @@ TEST(Recalculation, HearsOfChangesAfterACellWasDrawn)
     book.type("A2", "20");
     workbook_recalc(book.wb);
     EXPECT_EQ(book.value("B1"), "33");
+}
+
+namespace
+{
+struct GridFields {
+    int painted = 0;
+};
+struct Grid : SheetControl, GridFields {};
+} // namespace
+
+// With manual recalculation, what is read is worked out all the same: its cell must show what others have calculated with.
+TEST(Recalculation, PaintsWhatWasReadInTheMeantime)
+{
+    const GType type = object_class_register<Grid, GridFields, SheetControlClass>(
+        "CountingGrid", sheet_control_get_type(), [](SheetControlClass *klass) {
+            klass->redraw_all = [](SheetControl *sc, bool) { ++static_cast<Grid *>(sc)->painted; };
+        });
+    TestBook book("1 | =A1*2");
+    auto *grid = static_cast<Grid *>(g_object_new(type, nullptr));
+    sv_attach_control(wb_view_cur_sheet_view(book.wbv), grid); // which takes it over
+    grid->wbc = book.wbc;
+    workbook_autorecalc_enable(book.wb, false);
+    const auto paints = [&](const auto &reader) {
+        sheet_cell_set_text(book.cell("A1"), "5", nullptr);
+        grid->painted = 0;
+        reader();
+        return grid->painted > 0;
+    };
+    EXPECT_TRUE(paints([&] {
+        sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 2, 0), "=B1+1", nullptr);
+        cell_bring_up_to_date(book.cell("C1"));
+        workbooks_recalc();
+    }));
+    EXPECT_EQ(book.value("C1"), "11");
+    EXPECT_TRUE(paints([&] {
+        const CellPos b1 = {1, 0};
+        sv_selection_set(wb_view_cur_sheet_view(book.wbv), &b1, 1, 0, 1, 0);
+        wb_view_auto_expr_recalc(book.wbv);
+    }));
+    EXPECT_EQ(book.wbv->auto_expr_value_as_string, "Sum=10");
 }
 
 // Each cell of a full column reads the next one, so the first needs all the others.
