@@ -102,7 +102,8 @@ static void leave_out_empty_end(SortData &data)
 // ---- What formulas read afterwards
 //
 // Sorting asks first where a formula would read other rows than before, unless the same formula stands for every row. Such a one is
-// meant to follow their order: a running total, or a second sheet that shows the list. Beside something typed it isn't.
+// meant to follow their order: a running total, or a second sheet that shows the list. Beside something typed it isn't, nor beside
+// what is read from a third sheet row by row.
 
 namespace
 {
@@ -182,8 +183,14 @@ bool Sorting::stands_for_each(const Cell *cell) const
     const auto is_in_list = [&](const Cell *other) {
         return sheet == data.sheet && range_contains(&data.range, other->pos.col, other->pos.row);
     };
-    const auto is_typed = [&](const Cell *other) {
-        return !cell_has_expr(other) && !cell_is_empty(other) && !is_in_list(other);
+    const auto reads_third_list = [&](const OwnedValue &reference) {
+        const CellRef &ref = value_get_rangeref(reference.get())->a;
+        return ref.sheet && ref.sheet != sheet && ref.sheet != data.sheet &&
+               (data.top ? ref.row_relative : ref.col_relative);
+    };
+    const auto is_something_else = [&](const Cell *other) {
+        return cell_has_expr(other) ? std::ranges::any_of(cell_get_references(other), reads_third_list)
+                                    : !cell_is_empty(other) && !is_in_list(other);
     };
     const auto across = [&](const Cell *at, bool rows) { // the whole row, or column, of a cell
         return rows ? Range{{0, at->pos.row}, {SHEET_MAX_COLS - 1, at->pos.row}}
@@ -197,7 +204,7 @@ bool Sorting::stands_for_each(const Cell *cell) const
     const bool goes_along = is_in_list(cell);
     sheet_each_record(sheet, across(cell, !data.top), [&](const Cell *other) {
         lacking -= is_in_list(other) == goes_along && are_alike(data, cell, other) &&
-                   (goes_along || !sheet_has_cell(sheet, across(other, data.top), is_typed));
+                   (goes_along || !sheet_has_cell(sheet, across(other, data.top), is_something_else));
     });
     return lacking <= 0;
 }

@@ -283,6 +283,8 @@ TEST(Sorting, AsksBeforeAFormulaReadsOtherRowsThanNow)
     EXPECT_EQ(sorted("2 | =$A$1*2\n1 | =$A$2*2"), "2 4 1 2");
     EXPECT_EQ(sorted("4 | =A1/A$1\n2 | =A2/A$1"), "4 1 2 0.5"); // compared with the first month
     EXPECT_EQ(sorted("[List]\nb | 1\na | 2\n[Notes]\n=List!A1 | tall\n=List!A2 | small"), "b 1 a 2");
+    EXPECT_EQ(sorted("[List]\nb | 1\na | 2\n[Names]\nBob\nAnn\n[Both]\n=Names!A1 | =List!B1\n=Names!A2 | =List!B2"),
+              "b 1 a 2");
     // The others go on to read the same, or are meant to depend on their places.
     EXPECT_EQ(sorted("[List]\nb | 1\na | 2\n[Copy]\nName | In\n=List!A1 | =List!B1\n=List!A2 | =List!B2"), "a 2 b 1");
     EXPECT_EQ(sorted("[Prices]\nFig | 3\nPlum | 1\nPear | 2\n[Order]\n4 | =A1*Prices!B1"), "Fig 3 Pear 2 Plum 1");
