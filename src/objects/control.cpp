@@ -4,6 +4,7 @@
 #include "base/seen_text.h"
 #include "canvas/widget.h"
 #include "core/io/xml_node.h"
+#include "core/sheet/rearrange.h"
 #include "objects/control_list.h"
 #include "objects/control_number.h"
 #include "objects/control_toggle.h"
@@ -209,8 +210,26 @@ void control_user_config(SheetObject *so, SheetControl *sc)
         control_settings(so, sc);
 }
 
+// A control and the cell of its row to which it is linked stay together.
+static void follow_links(SheetObject *so, const std::function<CellPos(CellPos)> &place)
+{
+    for (ControlLink &link : control_of(so)->links) {
+        const QdlExpr *linked = link.dep.expression;
+        if (link.kind->wants_range || !linked || linked->oper != QDL_EXPR_OP_CELLREF)
+            continue;
+        CellRef ref = linked->ref; // seen from A1
+        const CellPos from = {ref.col, ref.row}, to = place(from);
+        if ((ref.sheet && ref.sheet != so->sheet) || to == from)
+            continue;
+        ref.col = to.col;
+        ref.row = to.row;
+        control_link_set_expr(&link, OwnedExpr(qdl_expr_new_cellref(&ref)).get());
+    }
+}
+
 void sheet_object_widget_register()
 {
+    control_follow_links = follow_links;
     sheet_widget_frame_get_type();
     sheet_widget_button_get_type();
     sheet_widget_scrollbar_get_type();

@@ -4,10 +4,13 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_object_delete.h"
+#include "core/command/cmd_sort.h"
 #include "core/command/command.h"
 #include "core/file/xml_object.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/sheet_copy.h"
+#include "core/sheet/sort.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_view.h"
@@ -145,6 +148,31 @@ TEST_F(ControlsTest, ASliderAndItsCellFollowEachOther)
 
     SheetObject *square = draw(sheet_widget_scrollbar_get_type(), "G1", "H2");
     EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(widget(square))), GTK_ORIENTATION_VERTICAL);
+}
+
+TEST_F(ControlsTest, CheckBoxesStayWithTheirTasksWhenTheseAreSorted)
+{
+    for (const auto &[cell, text] : {std::pair("A1", "Milk"), {"A2", "Bread"}, {"C1", "TRUE"}, {"C2", "FALSE"}})
+        window.book.type(cell, text);
+    SheetObject *milk = draw(sheet_widget_checkbox_get_type(), "B1", "B1");
+    SheetObject *bread = draw(sheet_widget_checkbox_get_type(), "B2", "B2");
+    link(milk, {"C1"});
+    gtk_button_clicked(GTK_BUTTON(widget(bread)));
+    const auto state = [&] {
+        window.settle();
+        std::string text;
+        for (const SheetObject *box : {milk, bread}) {
+            const auto [col, row] = sheet_object_get_range(box)->start;
+            text += std::string(cell_coord_name(col, row)) + (is_on(box) ? "+ " : "- ");
+        }
+        return text + control_attributes(milk).back().second;
+    };
+    const std::string before = state();
+    const Range tasks = {{0, 0}, {2, 1}};
+    (void)cmd_sort(window.wbcg, {window.book.sheet(), tasks, {{0, false, false}}, true, false});
+    EXPECT_EQ(before + " " + state(), "B1+ B2+ $C$1 B2+ B1+ $C$2");
+    command_undo(window.wbcg);
+    EXPECT_EQ(state(), before);
 }
 
 TEST_F(ControlsTest, LockedCellsAndPartsOfArraysStay)

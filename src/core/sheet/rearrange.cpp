@@ -14,6 +14,8 @@
 
 using Place = std::function<CellPos(CellPos)>;
 
+void (*control_follow_links)(SheetObject *control, const Place &place) = [](SheetObject *, const Place &) {};
+
 static void restore_cut_formulas(Sheet *sheet, std::vector<CutFormula> &cut)
 {
     for (const CutFormula &formula : std::exchange(cut, {}))
@@ -77,6 +79,21 @@ static void move_comments(Sheet *sheet, const Range &range, const Place &place)
     }
 }
 
+static void move_controls(Sheet *sheet, const Range &range, const Place &place)
+{
+    const Place follow = [&](CellPos pos) { return range_contains(&range, pos.col, pos.row) ? place(pos) : pos; };
+    for (SheetObject *so : std::vector(sheet->sheet_objects)) {
+        const CellPos from = so->anchor.cell_bound.start, to = follow(from);
+        if (!(so->flags & SO_FLAG_FORM_CONTROL) || to == from)
+            continue;
+        SheetObjectAnchor anchor = so->anchor;
+        if (range_translate(&anchor.cell_bound, to.col - from.col, to.row - from.row))
+            continue;
+        sheet_object_set_anchor(so, &anchor);
+        control_follow_links(so, follow);
+    }
+}
+
 static void move_formats(Sheet *sheet, const Range &range, const Place &place, const CellPos &unit)
 {
     const int cols = range_width(&range), rows = range_height(&range);
@@ -103,6 +120,7 @@ void sheet_rearrange(Sheet *sheet, const Range &range, const Place &place, std::
     restore_cut_formulas(sheet, cut);
     move_cells(sheet, range, place, cut);
     move_comments(sheet, range, place);
+    move_controls(sheet, range, place);
     if (format_unit)
         move_formats(sheet, range, place, *format_unit);
     followed_ranges_rearrange(sheet, range, place);

@@ -1,6 +1,6 @@
 // Cells of a range that change places with each other, as sorting and shuffling do it.
 //
-// Comments go with them. A formula goes on to read the cells that lie as far from it as before.
+// Comments and form controls go with them, such as the check box of a task. A formula goes on to read the cells that lie as far from it as before.
 
 #pragma once
 
@@ -9,6 +9,8 @@
 
 #include <functional>
 #include <vector>
+
+struct SheetObject;
 
 // A formula of which a reference left the sheet when it was moved, as it was.
 struct CutFormula {
@@ -21,3 +23,6 @@ struct CutFormula {
 // null: formats stay where they are.
 void sheet_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place,
                      std::vector<CutFormula> &cut, const CellPos *format_unit);
+
+// Links a control that went with its cell to where the cells went to which it was linked. The controls' floor fills it in.
+extern void (*control_follow_links)(SheetObject *control, const std::function<CellPos(CellPos)> &place);
