@@ -210,6 +210,7 @@ static void paste_objects(const Paste &paste, const CellPos &corner)
 {
     const bool with_cells = paste.flags & (PASTE_CONTENT | PASTE_AS_VALUE) && paste.region->cols > 0;
     const auto &edges = paste.region->object_edges;
+    std::vector<const SheetObject *> arrived;
     for (size_t i = 0; i < paste.region->objects.size(); ++i) {
         const SheetObject *so = paste.region->objects[i];
         const bool is_comment = G_OBJECT_TYPE(so) == cell_comment_get_type();
@@ -231,7 +232,15 @@ static void paste_objects(const Paste &paste, const CellPos &corner)
         }
         if (SheetObject *old = is_comment ? cell_has_comment_pos(paste.sheet, &copy->anchor.cell_bound.start) : nullptr)
             (void)sheet_object_clear_sheet(old); // a cell has one comment
+        // The check box of a task takes the place of another one's.
+        if (with_cells && so->flags & SO_FLAG_FORM_CONTROL)
+            for (SheetObject *old : std::vector(paste.sheet->sheet_objects))
+                if (G_OBJECT_TYPE(old) == G_OBJECT_TYPE(so) &&
+                    old->anchor.cell_bound.start == copy->anchor.cell_bound.start &&
+                    std::ranges::find(arrived, old) == arrived.end())
+                    (void)sheet_object_clear_sheet(old);
         (void)sheet_object_set_sheet(copy.get(), paste.sheet);
+        arrived.push_back(copy.get());
         if (with_cells)
             sheet_object_read_copies(copy.get(), paste.region->origin_sheet, paste.sheet,
                                      [&](const Range &range) { return copied_range(paste, corner, range); });

@@ -5,6 +5,7 @@
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_object_raise.h"
+#include "core/command/cmd_paste.h"
 #include "core/command/command.h"
 #include "core/command/object_clipboard.h"
 #include "core/sheet/colrow_store.h"
@@ -190,7 +191,11 @@ TEST(SheetObject, ControlsLeaveWithTheirTask)
     const std::string before = objects(sheet);
     const QdlExprRelocateInfo onto_first = {
         .origin = area("A3:B3"), .origin_sheet = sheet, .target_sheet = sheet, .row_offset = -2};
+    const Range last = area("A3:B3");
+    const OwnedRegion copied(clipboard_copy_range(sheet, &last));
+    const PasteTarget first = {sheet, area("A1:B1"), PASTE_ALL};
     const std::pair<std::function<Outcome()>, const char *> cases[] = {
+        {[&] { return cmd_paste_copy(book.wbc, &first, copied.get()); }, "B3:B1 B3:B3 B2:B2"},
         {[&] { return cmd_paste_cut(book.wbc, &onto_first, false, nullptr); }, "B3:B1 B2:B2"},
         {[&] { return cmd_shift_cols(book.wbc, sheet, 0, 1, 2, -1); }, "B3:B2 B1:B1"}, // deletes the second
         {[&] { return cmd_shift_cols(book.wbc, sheet, 0, 1, 3, -1); }, "B2:B2 B1:B1"}, // and the last one
