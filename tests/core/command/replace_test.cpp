@@ -5,6 +5,9 @@
 #include "core/command/command.h"
 #include "core/format/format.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/rendered_value.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
 
@@ -87,6 +90,20 @@ TEST(SearchReplace, AFormulaThatReadsAnotherAmountTakesItsCurrency)
     EXPECT_EQ(shown(), "$5.00");
     command_redo(book.wbc);
     EXPECT_EQ(shown(), "CHF 6.00");
+}
+
+TEST(SearchReplace, DaysTypedWithoutAYearHaveTheOneThatIsSeen)
+{
+    TestBook book("5/1");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "m/d/yyyy");
+    sheet_apply_style(book.sheet(), &whole_sheet, style);
+    const auto shown = [&] { return cell_get_shown_text(book.cell("A1")); };
+    const std::string before = shown(), year = before.substr(before.rfind('/') + 1);
+    ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request(year.c_str(), "1999"))));
+    EXPECT_EQ(shown(), "5/1/1999");
+    command_undo(book.wbc);
+    EXPECT_EQ(shown(), before);
 }
 
 TEST(SearchReplace, WhatIsNotThereIsSaidAndLeavesNothingToUndo)
