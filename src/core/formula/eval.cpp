@@ -1,5 +1,6 @@
 #include "core/formula/eval.h"
 
+#include "core/format/format.h"
 #include "core/format/recognise.h"
 #include "core/formula/area.h"
 #include "core/formula/call.h"
@@ -10,6 +11,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <cfloat>
 #include <climits>
 #include <cmath>
 #include <map>
@@ -176,9 +178,25 @@ static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalP
     return {!real && d == std::floor(d) && d >= INT_MIN && d <= INT_MAX ? Result::INTEGER : Result::REAL, d};
 }
 
+static bool is_moment(const Value *v)
+{
+    return v && v->type == VALUE_FLOAT && v->fmt && style_format_is_date_or_time(v->fmt);
+}
+
+// A day with a time is known to a few microseconds only, so that from 9:00 to 17:00 it would be 8.0000000001 hours. What is
+// a whole number of milliseconds, as far as they tell, is one.
+static double time_between(double start, double end)
+{
+    constexpr double PER_DAY = 24 * 60 * 60 * 1000.0;
+    const double days = end - start, whole = std::round(days * PER_DAY) / PER_DAY;
+    return std::fabs(whole - days) <= (std::fabs(start) + std::fabs(end)) * DBL_EPSILON ? whole : days;
+}
+
 // Between numbers, or null or an empty value, which counts as 0.
 static Result calculate(QdlExprOp op, const Value *a, const Value *b, const EvalPos *pos)
 {
+    if (op == QDL_EXPR_OP_SUB && is_moment(a) && is_moment(b))
+        return {Result::REAL, time_between(b->v_float, a->v_float)};
     const bool real = (a && a->type == VALUE_FLOAT) || (b && b->type == VALUE_FLOAT);
     return calculate(op, value_get_as_float(a), value_get_as_float(b), real, pos);
 }

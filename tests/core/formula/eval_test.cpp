@@ -108,6 +108,16 @@ TEST_F(Evaluation, FollowsTheRulesOfEachOperator)
         EXPECT_EQ(eval(c.formula), c.value) << c.formula;
 }
 
+TEST(TimesOfDays, GiveTheHoursBetweenThemExactly)
+{
+    TestBook book("5/4/2026 9:00 | 5/4/2026 17:00\n5/4/2026 22:20 | 5/5/2026 0:50\n22:30 | 23:00");
+    const char *const formulas[] = {"=(B1-A1)*24=8", "=(B2-A2)*24=2.5", "=(B3-A3)*24=0.5", "=(B1-A2)*24<0"};
+    for (const char *formula : formulas) {
+        book.type("D1", formula);
+        EXPECT_EQ(book.value("D1"), "TRUE") << formula;
+    }
+}
+
 TEST_F(Evaluation, TakesFromARangeWhatBelongsToTheCell)
 {
     struct {
