@@ -524,6 +524,20 @@ static bool stands_for_cells_of(const QdlNamedExpr *nexpr, const Sheet *sheet)
     return reads_it;
 }
 
+QdlNamedExpr *expr_name_on_sheet(const QdlNamedExpr *nexpr, const Sheet *from, Sheet *to)
+{
+    if (nexpr->pos.sheet && nexpr->pos.sheet != from)
+        return nullptr; // it is written with its sheet
+    ParsePos pos;
+    parse_pos_init_sheet(&pos, to);
+    QdlNamedExpr *found = expr_name_lookup(&pos, nexpr->name.c_str());
+    if (!found || found->is_placeholder)
+        return nullptr;
+    const bool is_of_third_sheet =
+        nexpr->pos.sheet && !found->pos.sheet && found->pos.wb == nexpr->pos.wb && !stands_for_cells_of(found, to);
+    return is_of_third_sheet ? nullptr : found;
+}
+
 void sheet_names_copy(Sheet *source, Sheet *target)
 {
     std::vector<const QdlNamedExpr *> originals;

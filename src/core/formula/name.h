@@ -63,6 +63,9 @@ void each_name(const std::function<void(QdlNamedExpr *)> &function);
 // Gives a new sheet the names that `source` has for itself, and those of the workbook that stand for its cells alone. What they
 // say of `source` they say of the new sheet: a copied month adds up its own figures.
 void sheet_names_copy(Sheet *source, Sheet *target);
+// What a name in a formula means when this goes from one sheet to another: a month's total is that of the other month, but where
+// the workbook's name is left, which stands for a third sheet's, it stays the same. Null: what it meant.
+QdlNamedExpr *expr_name_on_sheet(const QdlNamedExpr *nexpr, const Sheet *from, Sheet *to);
 
 QdlNamedExpr *expr_name_ref(QdlNamedExpr *nexpr);
 void expr_name_unref(QdlNamedExpr *nexpr);

@@ -299,12 +299,13 @@ QdlExpr *Move::follow_name(const QdlExpr *node) const
         return invalid();
     if (!expression_moves || move.origin_sheet == move.target_sheet || sheet_scope || workbook_scope)
         return nullptr;
-    ParsePos pos;
-    parse_pos_init_sheet(&pos, move.target_sheet);
-    if (QdlNamedExpr *found = expr_name_lookup(&pos, nexpr->name.c_str()); found && !found->is_placeholder)
+    if (QdlNamedExpr *found = expr_name_on_sheet(nexpr, move.origin_sheet, move.target_sheet))
         return qdl_expr_new_name(found, move.target_sheet, nullptr);
-    if (nexpr->is_placeholder)
+    if (nexpr->is_placeholder) {
+        ParsePos pos;
+        parse_pos_init_sheet(&pos, move.target_sheet);
         return qdl_expr_new_name(expr_name_fetch(&pos, nexpr->name.c_str()), nullptr, nullptr);
+    }
     return qdl_expr_new_name(nexpr, nexpr->pos.sheet, nexpr->pos.sheet ? nullptr : nexpr->pos.wb);
 }
 

@@ -412,17 +412,15 @@ static void set_formula(Owned<Cell, cell_destroy> &changed, const Cell *copy, Qd
 }
 
 // The names in a formula of another sheet that stand for something else on this one, such as a month's own figures.
-static std::vector<std::pair<const QdlNamedExpr *, QdlNamedExpr *>> names_defined_here(const QdlExpr *expr,
-                                                                                       Sheet *sheet)
+static std::vector<std::pair<const QdlNamedExpr *, QdlNamedExpr *>>
+names_defined_here(const QdlExpr *expr, const Sheet *source, Sheet *sheet)
 {
     std::vector<std::pair<const QdlNamedExpr *, QdlNamedExpr *>> names;
-    ParsePos pos;
-    parse_pos_init_sheet(&pos, sheet);
     (void)qdl_expr_find(expr, [&](const QdlExpr *node) {
         if (node->oper != QDL_EXPR_OP_NAME || node->name.sheet_scope || node->name.workbook_scope)
             return false;
-        QdlNamedExpr *here = expr_name_lookup(&pos, node->name.named_expr->name.c_str());
-        if (here && !here->is_placeholder && here != node->name.named_expr)
+        QdlNamedExpr *here = expr_name_on_sheet(node->name.named_expr, source, sheet);
+        if (here && here != node->name.named_expr)
             names.emplace_back(node->name.named_expr, here);
         return false;
     });
@@ -454,7 +452,7 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
             .kind = QDL_EXPR_REWRITE_NAME, .undefined_in = source->workbook, .name_pos = {to, paste.sheet, nullptr}};
         set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &look_up));
     } else if (IS_SHEET(source) && source != paste.sheet) {
-        for (const auto &[from, here] : names_defined_here(formula(), paste.sheet)) {
+        for (const auto &[from, here] : names_defined_here(formula(), source, paste.sheet)) {
             const QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_OTHER_NAME, .from = from, .to = here};
             set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &info));
         }

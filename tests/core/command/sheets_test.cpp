@@ -211,6 +211,22 @@ TEST(CloneSheet, TakesFiltersAlong)
     EXPECT_TRUE(sheet_row_is_hidden(book.sheet(), 2));
 }
 
+TEST(CloneSheet, ItsTotalStaysTheSameInASummary)
+{
+    TestBook book("[Summary]\n\n[May]\n5 | =total");
+    ParsePos scope;
+    parse_pos_init(&scope, book.wb, nullptr, 0, 0);
+    (void)cmd_define_name(book.wbc, "total", &scope, qdl_expr_parse_str_simple("May!$A$1", &scope));
+    (void)cmd_clone_sheet(book.wbc, book.sheet("May"));
+    book.type("May(2)!A1", "7");
+    for (const auto take : {copy, cut}) {
+        wb_view_sheet_focus(book.wbv, book.sheet("May(2)"));
+        take(book, "B1");
+        paste(book, "A1");
+        EXPECT_EQ(book.value("Summary!A1"), "7");
+    }
+}
+
 TEST(ReorganizeSheets, FreezesThePanesOfEachWindowAgain)
 {
     TestBook book("[A]\n[B]");
