@@ -47,7 +47,8 @@ static void name_as_string(std::string &out, const QdlExpr *expr, const ParsePos
                                                                       : nullptr;
     // Its own workbook is named only where a sheet's name of the same text stands before it: files get other places.
     const bool is_workbooks = workbook_scope || !(nexpr->pos.sheet || nexpr->is_placeholder);
-    if (nexpr->pos.wb != pp->wb || (is_workbooks && expr_name_lookup(pp, nexpr->name.c_str()) != nexpr))
+    const ParsePos looked_up = {pp->eval, sheet_scope ? sheet_scope : pp->sheet, pp->wb};
+    if (nexpr->pos.wb != pp->wb || (is_workbooks && expr_name_lookup(&looked_up, nexpr->name.c_str()) != nexpr))
         append_outside_scope(out, nexpr->pos, pp, convs);
     else if (IS_SHEET(sheet))
         out += sheet->name_quoted + convs->output_sheet_sep;

@@ -211,7 +211,7 @@ TEST(CloneSheet, TakesFiltersAlong)
     EXPECT_TRUE(sheet_row_is_hidden(book.sheet(), 2));
 }
 
-TEST(CloneSheet, ItsTotalStaysTheSameInASummary)
+TEST(CloneSheet, EachSheetHasItsOwnTotalWhoeverReadsIt)
 {
     TestBook book("[Summary]\n\n[May]\n5 | =total");
     ParsePos scope;
@@ -219,6 +219,8 @@ TEST(CloneSheet, ItsTotalStaysTheSameInASummary)
     (void)cmd_define_name(book.wbc, "total", &scope, qdl_expr_parse_str_simple("May!$A$1", &scope));
     (void)cmd_clone_sheet(book.wbc, book.sheet("May"));
     book.type("May(2)!A1", "7");
+    book.type("May(2)!C1", "=May!total");
+    EXPECT_EQ(book.value("May(2)!C1") + book.entered("May(2)!C1"), "5=May!total");
     for (const auto take : {copy, cut}) {
         wb_view_sheet_focus(book.wbv, book.sheet("May(2)"));
         take(book, "B1");
