@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
+#include "core/command/question.h"
 #include "core/format/format.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/recalc.h"
@@ -279,19 +280,22 @@ static bool would_change_locked(const SearchReplace &sr, const std::vector<EvalP
     });
 }
 
-// Takes out what filters hide. Answers a sheet where texts stay for that reason, if it isn't the one that people look at:
-// there they see the filter.
-static const Sheet *leave_filtered(const SearchReplace &sr, std::vector<EvalPos> &positions, const Sheet *shown)
+// Takes out what filters hide. Answers the names of the sheets where texts stay for that reason, but for the one that people
+// look at: there they see the filter.
+static std::string leave_filtered(const SearchReplace &sr, std::vector<EvalPos> &positions, const Sheet *shown)
 {
-    const Sheet *unseen = nullptr;
+    std::vector<const Sheet *> unseen;
     std::erase_if(positions, [&](const EvalPos &pos) {
         if (!sheet_row_is_filtered(pos.sheet, pos.eval.row))
             return false;
-        if (!unseen && pos.sheet != shown && would_change(sr, pos))
-            unseen = pos.sheet;
+        if (pos.sheet != shown && std::ranges::find(unseen, pos.sheet) == unseen.end() && would_change(sr, pos))
+            unseen.push_back(pos.sheet);
         return true;
     });
-    return unseen;
+    std::string names;
+    for (const Sheet *sheet : unseen)
+        names += (names.empty() ? "\"" : ", \"") + sheet->name_unquoted + "\"";
+    return names;
 }
 
 Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace &sr)
@@ -302,8 +306,13 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
         return Outcome::REFUSED;
     std::vector<EvalPos> positions = search_collect_candidates(sr, sheet, SHEET_MAX_COLS * SHEET_MAX_ROWS);
     const size_t all = positions.size();
-    const Sheet *unseen = leave_filtered(sr, positions, sheet);
+    const std::string unseen = leave_filtered(sr, positions, sheet);
     if (would_fail(sr, positions) || would_change_locked(sr, positions, wbc))
+        return Outcome::REFUSED;
+    // Asked before: replacing once more would find the new texts, too.
+    if (!unseen.empty() &&
+        !command_may(wbc, text_printf(_("Filters hide rows of %s. What they hold stays as it is. Replace the rest?"),
+                                      unseen.c_str())))
         return Outcome::REFUSED;
     const UndoableChange change(wb_control_workbook(wbc));
     auto cmd = std::make_unique<CmdSearchReplace>();
@@ -321,14 +330,9 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
     if (sr.comp_search.gave_up)
         qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                                _("Some texts stay as they are: this pattern takes too long for them."));
-    if (unseen)
-        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
-                               text_printf(_("A filter hides rows of \"%s\". What they hold stays as it is.\n\n"
-                                             "Show all of them and replace again to change them, too."),
-                                           unseen->name_unquoted.c_str()));
     // Who was asked about each place, or wants formulas that would break to stay, has an answer.
-    else if (!has_changed && !sr.comp_search.gave_up &&
-             std::ranges::none_of(positions, [&](const EvalPos &pos) { return would_change(sr, pos); }))
+    if (!has_changed && !sr.comp_search.gave_up &&
+        std::ranges::none_of(positions, [&](const EvalPos &pos) { return would_change(sr, pos); }))
         qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                                text_printf(positions.size() < all
                                                ? _("\"%s\" was not found in the rows that are shown.")

@@ -3,6 +3,7 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_replace.h"
 #include "core/command/command.h"
+#include "core/command/question.h"
 #include "core/format/format.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
@@ -41,7 +42,7 @@ TEST(SearchReplace, TextsThatLookLikeFormulasStayTexts)
     EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("C1"), "=x «there»x=yx");
 }
 
-// A patient gets another name on all sheets. Who looks at one of them stays there, and hears of rows hidden on another.
+// A patient gets another name on all sheets. Who looks at one of them stays there, and is asked about rows hidden on others.
 TEST(SearchReplace, AWholeWorkbookIsReplacedFromWhereOneIs)
 {
     TestBook book("[May]\nEk\n[List]\nEk\nEk\n[June]\nEk");
@@ -55,19 +56,28 @@ TEST(SearchReplace, AWholeWorkbookIsReplacedFromWhereOneIs)
         });
         return focus == calls.rend() ? "" : *focus;
     };
+    static std::string asked;
+    static bool answer;
+    command_ask = [](WorkbookControl *, const char *question) {
+        asked = question;
+        return answer;
+    };
+    rows_set_filtered(list, 1, 1, true, true);
+    rows_set_filtered(book.sheet("June"), 0, 0, true, true);
+    answer = false;
+    EXPECT_TRUE(refused(cmd_search_replace(book.wbc, book.sheet("May"), sr)));
+    EXPECT_NE(asked.find("\"June\", \"List\""), std::string::npos) << asked;
+    EXPECT_TRUE(book.wb->undo_commands.empty());
+    answer = true;
     for (const bool is_hidden : {true, false}) {
         rows_set_filtered(list, 1, 1, true, is_hidden);
-        book.wbc->errors.clear();
         cmd_search_replace(book.wbc, book.sheet("May"), sr);
         EXPECT_STREQ(value_peek_string(sheet_cell_get(list, 0, 1)->value), is_hidden ? "Ek" : "Berg");
-        ASSERT_EQ(book.wbc->errors.size(), is_hidden);
         EXPECT_EQ(shown_at_last(), "sheet_focus May");
-        if (is_hidden) {
-            EXPECT_NE(book.wbc->errors.front().find("\"List\""), std::string::npos);
-        }
         command_undo(book.wbc);
         EXPECT_EQ(shown_at_last(), "sheet_focus May");
     }
+    command_ask = nullptr;
 }
 
 // An invoice in francs is made from one in dollars by reading the next row.
