@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/format.h"
+#include "core/format/quantity.h"
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/format_suggest.h"
@@ -188,6 +189,37 @@ static void clear_target(const Paste &paste, bool clear_merges)
             sheet_clear_region(paste.sheet, part.start.col, part.start.row, part.end.col, part.end.row, clear,
                                paste.cc);
         });
+}
+
+// Amounts among what is pasted over, where no format arrives: a plain number that takes the place of one is one, as if typed.
+static std::vector<std::pair<CellPos, OwnedValue>> amounts_before(const Paste &paste)
+{
+    std::vector<std::pair<CellPos, OwnedValue>> amounts;
+    const bool brings_format = paste.flags & PASTE_FORMATS && !paste.region->styles.empty();
+    if (brings_format || !(paste.flags & (PASTE_CONTENT | PASTE_AS_VALUE)) ||
+        paste.flags & (PASTE_RESTORE | PASTE_OPER_MASK))
+        return amounts;
+    each_part(paste, whole_target(paste), [&](const Range &part) {
+        sheet_look_at_cells(paste.sheet, part, [&](const Cell *cell) {
+            if (cell->value->fmt)
+                amounts.emplace_back(cell->pos, OwnedValue(value_dup(cell->value)));
+        });
+    });
+    return amounts;
+}
+
+static void keep_amounts(const Paste &paste, const std::vector<std::pair<CellPos, OwnedValue>> &amounts)
+{
+    for (const auto &[pos, before] : amounts) {
+        PassingCell passing;
+        const Cell *cell = sheet_cell_look(paste.sheet, pos.col, pos.row, passing);
+        if (!cell || cell_has_expr(cell) || !style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))))
+            continue;
+        OwnedValue alike(value_dup(cell->value));
+        value_look_alike(alike.get(), before.get());
+        if (alike->fmt != cell->value->fmt)
+            cell_set_value(sheet_cell_get(paste.sheet, pos.col, pos.row), alike.release());
+    }
 }
 
 // Where the copy of a range is that was copied into the region.
@@ -754,8 +786,10 @@ Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt,
         paste.days = datetime_serial_shift(&*content->date_conv, workbook_date_conv(pt->sheet->workbook));
     if (refused(check(paste)))
         return Outcome::REFUSED;
+    const auto amounts = amounts_before(paste);
     clear_target(paste, clear_merges);
     paste_tiles(paste);
+    keep_amounts(paste, amounts);
     bring_sizes(paste);
     finish(pt);
     return Outcome::DONE;

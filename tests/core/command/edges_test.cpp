@@ -223,6 +223,23 @@ TEST(Typing, APlainNumberOverAnAmountIsOne)
     }
 }
 
+TEST(Pasting, APlainNumberOverAnAmountIsOne)
+{
+    for (const auto &[flags, expected] : {std::pair(PASTE_AS_VALUE, "$13 $4.25 x 12/24/2026 $9 9"),
+                                          {PASTE_CONTENT, "$13 $4.25 x 12/24/2026 $9 9"},
+                                          {PASTE_ALL, "13 4.25 x 12/24/2026 9 9"}}) {
+        TestBook book("$20 | 13\n$7.50 | 4.25\n$5 | x\n$6 | 12/24/2026\n$8 | 9\n | 9");
+        const Range from = {{1, 0}, {1, 5}};
+        const OwnedRegion copied(clipboard_copy_range(book.sheet(), &from));
+        const PasteTarget prices = {book.sheet(), {{0, 0}, {0, 5}}, flags};
+        cmd_paste_copy(book.wbc, &prices, copied.get());
+        std::string shown;
+        for (const char *place : {"A1", "A2", "A3", "A4", "A5", "A6"})
+            shown += (shown.empty() ? "" : " ") + cell_get_rendered_text(book.cell(place));
+        EXPECT_EQ(shown, expected);
+    }
+}
+
 TEST(Pasting, MultipliesAmountsToAmounts)
 {
     TestBook book;
