@@ -47,6 +47,15 @@ static gboolean pointer_left(GtkWidget *list, GdkEventCrossing *, void *)
     return false;
 }
 
+// Its cursor stays with a row, or goes to the last one when that is gone, and GTK shows and marks where it is.
+static void opened(GtkWidget *widget, void *)
+{
+    auto *list = GTK_TREE_VIEW(widget);
+    mark_down_to(list, nullptr);
+    const Owned<GtkTreePath, gtk_tree_path_free> top(gtk_tree_path_new_first());
+    gtk_tree_view_scroll_to_cell(list, top.get(), nullptr, true, 0, 0);
+}
+
 static void choose(OvComboStack *combo, GtkTreePath *row)
 {
     const gpointer key = row ? key_at(gtk_tree_view_get_model(GTK_TREE_VIEW(combo->list)), row) : nullptr;
@@ -147,6 +156,7 @@ GtkWidget *ov_combo_stack_new(GtkListStore *rows, GtkWidget *image)
                                 gtk_tree_view_column_new_with_attributes(nullptr, gtk_cell_renderer_text_new(), "text",
                                                                          OV_STACK_LABEL, nullptr));
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)), GTK_SELECTION_MULTIPLE);
+    g_signal_connect_after(list, "map", G_CALLBACK(opened), nullptr);
     g_signal_connect(list, "motion-notify-event", G_CALLBACK(pointer_moved), nullptr);
     g_signal_connect(list, "leave-notify-event", G_CALLBACK(pointer_left), nullptr);
     g_signal_connect(list, "button-press-event", G_CALLBACK(pressed), combo);

@@ -4,6 +4,7 @@
 #include "canvas/widget.h"
 #include "core/formula/name.h"
 #include "core/formula/range_text.h"
+#include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_object.h"
 #include "core/value/cell_name.h"
@@ -403,6 +404,14 @@ TEST(Mouse, TheUndoListGoesWithTheButtonAndKnowsTheKeys)
         hands.key(key);
     EXPECT_FALSE(is_open());
     EXPECT_EQ(window.book.value("A1") + window.book.value("A2"), "1");
+
+    // The step at which the list was open before is no longer kept.
+    for (int i = 0; i < qdl_app_prefs->undo_maxnum + 1; ++i)
+        window.type("4\n");
+    hands.click(combo->arrow_button);
+    EXPECT_EQ(gtk_adjustment_get_value(gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(combo->list))), 0);
+    EXPECT_EQ(gtk_tree_selection_count_selected_rows(gtk_tree_view_get_selection(GTK_TREE_VIEW(combo->list))), 0);
+    hands.key(GDK_KEY_Escape);
 }
 
 // What lies on top is seen and pressed.
