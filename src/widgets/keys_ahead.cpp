@@ -205,6 +205,12 @@ HeldInput::HeldInput(GtkWindow *window) : window(window)
         2000, [](void *held) -> gboolean { return static_cast<HeldInput *>(held)->end(), false; }, this);
 }
 
+static bool is_behind_dialog(GtkWindow *window)
+{
+    GtkWidget *grab = gtk_window_group_get_current_grab(gtk_window_get_group(window));
+    return grab && gtk_widget_get_toplevel(grab) != GTK_WIDGET(window);
+}
+
 bool HeldInput::takes(GtkWindow *at, const GdkEvent *event)
 {
     static constexpr GdkEventType input[] = {GDK_KEY_PRESS,     GDK_KEY_RELEASE,   GDK_BUTTON_PRESS,
@@ -212,6 +218,13 @@ bool HeldInput::takes(GtkWindow *at, const GdkEvent *event)
                                              GDK_MOTION_NOTIFY, GDK_SCROLL};
     if (!at || at != window.get() || std::ranges::find(input, event->type) == std::end(input))
         return false;
+    const auto count = [&](GdkEventType type) {
+        return std::ranges::count(events, type, [](const OwnedEvent &held) { return held->type; });
+    };
+    const bool is_key = event->type == GDK_KEY_PRESS || event->type == GDK_KEY_RELEASE;
+    const bool button_waits = count(GDK_BUTTON_PRESS) > count(GDK_BUTTON_RELEASE);
+    if (!is_key && !button_waits && is_behind_dialog(at))
+        return false; // a click there means nothing, later neither
     events.emplace_back(gdk_event_copy(event));
     return true;
 }

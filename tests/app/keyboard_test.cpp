@@ -2,6 +2,7 @@
 
 #include "app_window.h"
 #include "core/file/open_save.h"
+#include "core/file/text_format.h"
 #include "core/formula/function.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
@@ -12,6 +13,7 @@
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
+#include "dialogs/stf/import_wizard.h"
 #include "gui/closing.h"
 #include "gui/keyboard.h"
 #include "gui/pane.h"
@@ -221,6 +223,43 @@ TEST(Keyboard, WaitsForWhatIsPasted)
     gtk_clipboard_clear(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD));
 }
 
+// Something that needs an answer has opened.
+static bool has_question()
+{
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    for (const GList *link = windows.get(); link; link = link->next)
+        if (gtk_window_get_modal(GTK_WINDOW(link->data)) && gtk_widget_get_mapped(GTK_WIDGET(link->data)))
+            return true;
+    return false;
+}
+
+TEST(Keyboard, ClicksBehindTheQuestionAboutAPastedTextAreNone)
+{
+    Hands hands;
+    AppWindow window;
+    const StfWizards before = stf_get_wizards();
+    stf_set_wizards({stf_dialog, nullptr});
+    gtk_clipboard_set_text(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), "1\n2\n", -1);
+    bool clicked = false;
+    const std::function<void()> click = [&] { clicked = true, window.click("A3"); };
+    g_timeout_add(
+        20,
+        [](void *click) -> gboolean {
+            if (!has_question())
+                return G_SOURCE_CONTINUE;
+            (*static_cast<const std::function<void()> *>(click))();
+            answer_next(GTK_RESPONSE_CANCEL);
+            return G_SOURCE_REMOVE;
+        },
+        const_cast<std::function<void()> *>(&click));
+    hands.key(GDK_KEY_v, GDK_CONTROL_MASK);
+    EXPECT_TRUE(hands.wait_for([&] { return clicked && !has_question(); }));
+    hands.settle();
+    stf_set_wizards(before);
+    EXPECT_EQ(window.selection(), "$A$1");
+    gtk_clipboard_clear(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD));
+}
+
 TEST(Keyboard, IsForTheDialogThatTakesNoRanges)
 {
     Hands hands;
@@ -241,16 +280,6 @@ TEST(Keyboard, IsForTheDialogThatTakesNoRanges)
         hands.settle();
         EXPECT_EQ(window.edit_line() + window.selection(), "1$A$1") << opens;
     }
-}
-
-// Something that needs an answer has opened.
-static bool has_question()
-{
-    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
-    for (const GList *link = windows.get(); link; link = link->next)
-        if (gtk_window_get_modal(GTK_WINDOW(link->data)) && gtk_widget_get_mapped(GTK_WIDGET(link->data)))
-            return true;
-    return false;
 }
 
 TEST(Keyboard, NamesATabBeforeAnythingElseIsDone)
