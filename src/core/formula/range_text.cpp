@@ -204,16 +204,20 @@ static const Cell *first_content(const Sheet *sheet, const Range &r, int line, b
     return nullptr;
 }
 
-// Whether the second line says in what the numbers are counted. A single column may as well hold "XL", "L", 42 and 40.
+// Whether the second line says what the numbers are, or in what they are counted. A single column may as well hold "XL", "L",
+// 42 and 40.
 static bool have_units(const Sheet *sheet, const std::vector<Range> &parts, bool top)
 {
     int headers = 0, units = 0;
     for (const Range &r : parts) {
         const int last = top ? r.end.col : r.end.row;
+        const Cell *header = nullptr; // which may stand above several: a day over what is ordered for it
         for (int i = top ? r.start.col : r.start.row; i <= last; ++i) {
-            const Cell *header = top ? content_at(sheet, i, r.start.row) : content_at(sheet, r.start.col, i);
+            if (const Cell *own = top ? content_at(sheet, i, r.start.row) : content_at(sheet, r.start.col, i)) {
+                header = own;
+                ++headers;
+            }
             const Cell *unit = top ? content_at(sheet, i, r.start.row + 1) : content_at(sheet, r.start.col + 1, i);
-            headers += bool(header);
             if (!unit)
                 continue;
             const Cell *next = first_content(sheet, r, i, top, 2);

@@ -62,6 +62,16 @@ TEST(Sort, KnowsTheHeadingOfAColumnByItsTable)
         EXPECT_EQ(sort_heading_rows(book.sheet(), range), headings) << what;
 }
 
+TEST(Sort, KnowsASecondHeadingBelowOneThatStandsAboveSeveral)
+{
+    for (const auto &[cells, headings] :
+         {std::pair("Name | Tuesday |  | Total\n | Bread | Buns |\nBea | 3 |  | 3\nAda | 2 | 1 | 3", 2),
+          {"Name | Tuesday |  | Total\nBea | none | some | 3\nAda | 2 | 1 | 3", 1}}) {
+        const TestBook book(cells);
+        EXPECT_EQ(sort_heading_rows(book.sheet(), {{0, 0}, {3, 3}}), headings) << cells;
+    }
+}
+
 // To an English order, Korean letters are nothing.
 TEST(Sort, KnowsTheLettersOfEveryLanguage)
 {
