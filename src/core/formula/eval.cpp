@@ -180,7 +180,7 @@ static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalP
 
 static bool is_moment(const Value *v)
 {
-    return v && v->type == VALUE_FLOAT && v->fmt && style_format_is_date_or_time(v->fmt);
+    return v && (v->type == VALUE_FLOAT || v->type == VALUE_INTEGER) && v->fmt && style_format_is_date_or_time(v->fmt);
 }
 
 // A day with a time is known to a few microseconds only, so that from 9:00 to 17:00 it would be 8.0000000001 hours. What is
@@ -188,16 +188,16 @@ static bool is_moment(const Value *v)
 static double time_between(double start, double end)
 {
     constexpr double PER_DAY = 24 * 60 * 60 * 1000.0;
-    const double days = end - start, whole = std::round(days * PER_DAY) / PER_DAY;
+    const double days = end - start, whole = std::round(days * PER_DAY) / PER_DAY + 0.0; // never -0
     return std::fabs(whole - days) <= (std::fabs(start) + std::fabs(end)) * DBL_EPSILON ? whole : days;
 }
 
 // Between numbers, or null or an empty value, which counts as 0.
 static Result calculate(QdlExprOp op, const Value *a, const Value *b, const EvalPos *pos)
 {
-    if (op == QDL_EXPR_OP_SUB && is_moment(a) && is_moment(b))
-        return {Result::REAL, time_between(b->v_float, a->v_float)};
     const bool real = (a && a->type == VALUE_FLOAT) || (b && b->type == VALUE_FLOAT);
+    if (op == QDL_EXPR_OP_SUB && real && is_moment(a) && is_moment(b))
+        return {Result::REAL, time_between(value_get_as_float(b), value_get_as_float(a))};
     return calculate(op, value_get_as_float(a), value_get_as_float(b), real, pos);
 }
 
