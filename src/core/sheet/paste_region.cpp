@@ -349,10 +349,15 @@ static QdlExpr *value_as_expr(const Cell *cell)
     return qdl_expr_new_constant(cell_is_empty(cell) ? value_new_float(0) : value_dup(cell->value));
 }
 
-// A part of an array formula can't stand in another formula: its value does.
+// A part of an array formula can't stand in another formula: its value does. Numbers have no format there, as they have none when
+// the formula is read from a file: its result looks the same ever after.
 static QdlExpr *cell_get_contents_as_expr(const Cell *cell)
 {
-    return cell_has_expr(cell) && !cell_is_array(cell) ? qdl_expr_ref(cell->base.expression) : value_as_expr(cell);
+    if (cell_has_expr(cell) && !cell_is_array(cell))
+        return qdl_expr_ref(cell->base.expression);
+    OwnedValue value(cell_is_empty(cell) ? value_new_float(0) : value_dup(cell->value));
+    value_set_fmt(value.get(), nullptr);
+    return qdl_expr_new_constant(value.release());
 }
 
 // Blanks stay blank where nothing is added: a column whose prices rise by 5 % doesn't fill with zeros down to its end.

@@ -260,6 +260,22 @@ TEST(Pasting, MultipliesAmountsToAmounts)
     }
 }
 
+// Saved and opened again, it is read from its text.
+TEST(Pasting, IntoAFormulaGivesTheLookOfItsNewText)
+{
+    for (const char *added : {"$5", "17:00", "12/24/2026"}) {
+        TestBook book("4 | =A1*2");
+        book.type("C1", added);
+        const Range from = {{2, 0}, {2, 0}};
+        const OwnedRegion copied(clipboard_copy_range(book.sheet(), &from));
+        const PasteTarget formula = {book.sheet(), {{1, 0}, {1, 0}}, PASTE_CONTENT | PASTE_OPER_ADD};
+        cmd_paste_copy(book.wbc, &formula, copied.get());
+        const std::string shown = cell_get_rendered_text(book.cell("B1"));
+        book.type("B1", book.entered("B1").c_str());
+        EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), shown) << added;
+    }
+}
+
 TEST(Typing, IsRefusedInAPartOfAnArrayFormula)
 {
     TestBook book("1\n2");
