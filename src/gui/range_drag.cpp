@@ -3,6 +3,7 @@
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_paste.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow.h"
 #include "core/sheet/find_boundary.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
@@ -97,21 +98,23 @@ std::unique_ptr<RangeDrag> fill_drag_new(QdlCanvas *gcanvas, const Range &source
     return std::make_unique<FillDrag>(gcanvas, source);
 }
 
-// Where the data beside the range ends: the neighbours are filled up to there. The same with columns and rows exchanged.
+// Where the data beside the range ends, as far as it is seen: the neighbours are filled up to there. The same with columns and
+// rows exchanged.
 static std::optional<int> fill_target(const Sheet *sheet, const Range &r, bool down)
 {
-    const int beyond = (down ? r.end.row : r.end.col) + 1;
     const auto is_empty = [&](int across, int along) {
         return down ? sheet_is_cell_empty(sheet, across, along) : sheet_is_cell_empty(sheet, along, across);
     };
     const auto jump = [&](int across) {
-        return down ? sheet_find_boundary_vertical(sheet, across, r.end.row, across, 1, true)
-                    : sheet_find_boundary_horizontal(sheet, r.end.col, across, across, 1, true);
+        return down ? sheet_find_next_seen(sheet, {across, r.end.row}, 1, true, false).row
+                    : sheet_find_next_seen(sheet, {r.end.col, across}, 1, true, true).col;
     };
     const int first = down ? r.start.col : r.start.row, last = down ? r.end.col : r.end.row;
     const int limit_across = down ? SHEET_MAX_COLS : SHEET_MAX_ROWS,
               limit_along = down ? SHEET_MAX_ROWS : SHEET_MAX_COLS;
-    if (beyond >= limit_along)
+    const int end = down ? r.end.row : r.end.col;
+    const int beyond = end + 1 < limit_along ? colrow_find_adjacent_visible(sheet, !down, end + 1, true) : -1;
+    if (beyond <= end)
         return {};
     int guide = first - 1;
     if (guide < 0 || is_empty(guide, beyond))
@@ -123,8 +126,9 @@ static std::optional<int> fill_target(const Sheet *sheet, const Range &r, bool d
         return {};
     for (int across = first; across <= last; ++across) {
         int stop = jump(across);
-        if (!is_empty(across, stop) && is_empty(across, stop - 1))
-            --stop; // other data begins there
+        const int before = colrow_find_adjacent_visible(sheet, !down, stop - 1, false);
+        if (!is_empty(across, stop) && is_empty(across, before))
+            stop = before; // other data begins there
         target = std::min(target, stop);
     }
     return target < beyond ? std::nullopt : std::optional(target);

@@ -6,6 +6,7 @@
 #include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet_object.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
@@ -161,6 +162,21 @@ TEST(Mouse, ADoubleClickMeansWhatItBeganOn)
     hands.double_click();
     EXPECT_FALSE(wbcg_is_editing(window.wbcg));
     EXPECT_EQ(window.book.value("B5"), "7");
+}
+
+TEST(Mouse, ADoubleClickFillsTheRowsThatAFilterShows)
+{
+    Hands hands;
+    AppWindow window("Kind\nJunior\nAdult\nJunior\nAdult\nJunior");
+    window.book.type("B2", "7");
+    const Range list = {{0, 0}, {1, 5}};
+    QdlFilter *filter = qdl_filter_new(window.book.sheet(), &list);
+    qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string("Junior")),
+                             true);
+    window.click("B2");
+    window.point("B4", 0.5, 0.1);
+    hands.double_click();
+    EXPECT_EQ(window.book.value("B4") + window.book.value("B5") + window.book.value("B6"), "77");
 }
 
 TEST(Mouse, ADoubleClickMarksAReferenceAlone)
