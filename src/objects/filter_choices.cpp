@@ -114,7 +114,12 @@ FilterChoices filter_choices(const QdlFilter *filter, int index)
                 cells.push_back(cell);
         });
     }
-    std::ranges::stable_sort(cells, [](const Cell *a, const Cell *b) { return value_cmp(&a->value, &b->value) < 0; });
+    // Of "Junior" and "junior" the upper one comes first.
+    std::ranges::stable_sort(cells, [](const Cell *a, const Cell *b) {
+        if (a->value->type == VALUE_STRING && b->value->type == VALUE_STRING)
+            return value_compare(a->value, b->value, false) == VALUE_COMPARE_LESS;
+        return value_cmp(&a->value, &b->value) < 0;
+    });
     const QdlDateConventions *date_conv = workbook_date_conv(filter->sheet->workbook);
     std::vector<FilterChoice> values = value_choices(cells, date_conv);
     choices.first_value = int(choices.rows.size());

@@ -65,8 +65,8 @@ TEST(FilterChoices, ReadAsTheCellsDoAndShowAllTheirRows)
             all += sheet_row_is_hidden(book.sheet(), row) ? "" : " " + std::to_string(row + 1);
         all += filter_choices(filter, 0).selected == i ? "|" : "?|";
     }
-    EXPECT_EQ(all, "0.3: 6 7|50%: 3 15|1.0: 13|1.002: 14|$5.00: 4 5 9|2004-01-05: 2|TRUE: 11 12|XYZ: 16 17|"
-                   "a?b: 18|aXb: 19|~*: 20|~a*: 10|#DIV/0!: 8|");
+    EXPECT_EQ(all, "0.3: 6 7|50%: 3 15|1.0: 13|1.002: 14|$5.00: 4 5 9|2004-01-05: 2|a?b: 18|aXb: 19|"
+                   "TRUE: 11 12|xyz: 16 17|~*: 20|~a*: 10|#DIV/0!: 8|");
 }
 
 TEST_F(FilterList, SelectsWhatTheConditionSays)
