@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_render.h"
+#include "core/format/quantity.h"
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell.h"
@@ -45,6 +46,23 @@ static double zoom_of(const Cell *cell)
     return cell->base.sheet ? cell->base.sheet->last_zoom_factor_used : 1;
 }
 
+// Whether a result is written as a plain number where it has no room for the look of what it is made of, since nobody has chosen
+// that. Such a share, day or time would be read as something else.
+static bool gives_up_look(const Cell *cell, const QdlStyle *style)
+{
+    if (!cell_has_expr(cell) || !cell_is_number(cell) || !style_format_is_general(mstyle_get_format(style)))
+        return false;
+    switch (quantity_of(cell->value->fmt, nullptr).kind) {
+    case QuantityKind::NUMBER:
+    case QuantityKind::AMOUNT:
+    case QuantityKind::FRACTION:
+    case QuantityKind::OTHER:
+        return true;
+    default:
+        return false;
+    }
+}
+
 // `variable_width`: it is a number that is written as the column's width allows.
 static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool &variable_width, StyleColor **color)
 {
@@ -56,7 +74,7 @@ static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool &
     const StyleFormat *format = mstyle_get_format(style);
     if (style_format_is_general(format))
         format = value->fmt;
-    variable_width = cell_is_number(cell) && format_is_plain_for(format, value);
+    variable_width = (cell_is_number(cell) && format_is_plain_for(format, value)) || gives_up_look(cell, style);
     return format_value(format, value, color, -1, cell_date_conv(cell));
 }
 

@@ -73,6 +73,21 @@ TEST(RenderedValue, FollowsTheStyleAndTheSheet)
         EXPECT_EQ(shown(c.typed, c.prepare), c.shown) << c.typed;
 }
 
+// Prices may come when the columns of the totals have long had their width.
+TEST(RenderedValue, ResultsGiveUpTheLookOfPricesWhereItHasNoRoom)
+{
+    TestBook book("=B1*12 | 0");
+    const auto shows = [&](const char *typed, int pixels) {
+        book.type("B1", typed);
+        sheet_col_set_size_pixels(book.sheet(), 0, pixels, true);
+        cell_render_value(book.cell("A1"), true);
+        return std::string(rendered_value_get_text(book.cell("A1")->rendered_value));
+    };
+    EXPECT_EQ(shows("$1250.50", 200), "$15,006.00");
+    EXPECT_EQ(shows("$1250.50", 60), "15006");
+    EXPECT_EQ(shows("25:30", 20), "306:00"); // 12.75 would be something else
+}
+
 // The "+" of an exponent is wider than the digits by which the room is counted.
 TEST(RenderedValue, LongNumbersFitEveryColumn)
 {
