@@ -158,7 +158,8 @@ static std::string with_day_and_month_exchanged(const std::string &text)
 
 namespace
 {
-// The days of a column are read in one order: in that of the country, unless only the other one has all of them.
+// The days of a column are read in one order: in that of the country, unless only the other one has all of them. Where either has,
+// it follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026.
 class DayColumns {
 public:
     // The cell has the text's value already, as it is read here.
@@ -170,6 +171,8 @@ private:
         bool exist_here = true;
         std::vector<std::pair<Cell *, std::string>> exchanged;
     };
+    // Empty where a day doesn't exist in the other order.
+    static std::vector<OwnedValue> read_exchanged(const Column &column, const QdlDateConventions *date_conv);
     std::vector<Column> columns;
 };
 } // namespace
@@ -184,18 +187,30 @@ void DayColumns::add(int col, Cell *cell, const std::string &text)
     columns[size_t(col)].exchanged.emplace_back(cell, std::move(exchanged));
 }
 
+std::vector<OwnedValue> DayColumns::read_exchanged(const Column &column, const QdlDateConventions *date_conv)
+{
+    std::vector<OwnedValue> days;
+    for (const auto &[cell, text] : column.exchanged)
+        if (days.emplace_back(field_value(text, nullptr, date_conv))->type == VALUE_STRING)
+            return {};
+    return days;
+}
+
 void DayColumns::settle(const QdlDateConventions *date_conv) const
 {
-    for (const auto &[exist_here, exchanged] : columns) {
-        std::vector<OwnedValue> days;
-        for (size_t i = 0; !exist_here && i < exchanged.size(); ++i)
-            if (days.emplace_back(field_value(exchanged[i].second, nullptr, date_conv))->type == VALUE_STRING) {
-                days.clear();
-                break;
-            }
-        for (size_t i = 0; i < days.size(); ++i)
-            cell_assign_value(exchanged[i].first, days[i].release());
+    if (std::ranges::all_of(columns, &Column::exist_here))
+        return;
+    std::vector<std::vector<OwnedValue>> days;
+    bool some_only_here = false, some_only_exchanged = false;
+    for (const Column &column : columns) {
+        days.push_back(read_exchanged(column, date_conv));
+        some_only_here |= column.exist_here && days.back().size() < column.exchanged.size();
+        some_only_exchanged |= !column.exist_here && !days.back().empty();
     }
+    for (size_t col = 0; col < columns.size(); ++col)
+        if (!columns[col].exist_here || (some_only_exchanged && !some_only_here))
+            for (size_t i = 0; i < days[col].size(); ++i)
+                cell_assign_value(columns[col].exchanged[i].first, days[col][i].release());
 }
 
 // ---- Rows

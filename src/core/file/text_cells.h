@@ -1,7 +1,7 @@
 // What the fields of a delimited text become in cells.
 //
 // They are read as if they were typed, with four differences. Only '=' begins a formula. "2004-12-24T18:30:00Z" is a time,
-// and shown so. The days of a column have one order: beside 12/23/2026, 12/05/2026 is in December everywhere. And nobody sees
+// and shown so. The days of a text have one order: beside 12/23/2026, 12/05/2026 is in December everywhere. And nobody sees
 // what is read: "2:1" is a text, since a time has "2:01", and so is the code "1E5".
 
 #pragma once

@@ -122,13 +122,16 @@ static void fill_sheet(IOContext *ioc, StfParseOptions *po, std::string_view tex
     stf_warn_of_dropped(ioc, po);
 }
 
+static bool is_named(GsfInput *input, const char *extension)
+{
+    const char *name = gsf_input_name(input), *own = name ? strrchr(name, '.') : nullptr;
+    return own && !g_ascii_strcasecmp(own, extension);
+}
+
 static bool probe_csvtab(QdlFileOpener *, GsfInput *input, ProbeLevel level)
 {
-    if (level == FILE_PROBE_FILE_NAME) {
-        const char *name = gsf_input_name(input), *extension = name ? strrchr(name, '.') : nullptr;
-        return extension && (!g_ascii_strcasecmp(extension, ".csv") || !g_ascii_strcasecmp(extension, ".tsv") ||
-                             !g_ascii_strcasecmp(extension, ".txt"));
-    }
+    if (level == FILE_PROBE_FILE_NAME)
+        return is_named(input, ".csv") || is_named(input, ".tsv") || is_named(input, ".txt");
     if (gsf_input_seek(input, 0, G_SEEK_SET))
         return false;
     const size_t length = size_t(std::min<gsf_off_t>(gsf_input_remaining(input), 80));
@@ -151,7 +154,7 @@ static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOCo
     if (!qdl_guess_encoding(*data, enc ? enc : "UTF-8", &text))
         return import_failed(context, _("That file is not in the given encoding."));
     show_reading(context);
-    const OwnedParseOptions po(stf_parse_options_guess(text));
+    const OwnedParseOptions po(stf_parse_options_guess(text, is_named(input, ".csv")));
     fill_sheet(context, po.get(), std::string_view(text).substr(stf_separator_line(text)),
                sheet_for(wb_view_workbook(wbv), input));
 }

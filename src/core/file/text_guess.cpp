@@ -39,6 +39,14 @@ static bool is_punctuation(std::string_view record, size_t at, bool has_others)
     }
 }
 
+// Whether this separator stands in a text between quotes, which another one parts from those before it: "Tea";"1,80".
+static bool stands_in_quotes(std::string_view record, size_t field, size_t separator)
+{
+    const std::string_view text = record.substr(field, separator - field);
+    return text.substr(std::min(text.find_first_not_of(' '), text.size())).starts_with('"') &&
+           std::ranges::count(text, '"') % 2 == 1;
+}
+
 namespace
 {
 enum class Role { PARTS, MAY_GROUP_DIGITS, BELONGS_TO_NUMBER };
@@ -48,6 +56,16 @@ struct Word {
     Role separators = Role::PARTS; // those in it
 };
 } // namespace
+
+// "1.234,50", as other countries write it that have a decimal comma, too.
+static bool has_groups_before_comma(std::string_view number)
+{
+    const size_t comma = number.find(',');
+    for (size_t at = number.find_first_of(".'"); at != number.npos; at = number.find_first_of(".'", at + 1))
+        if (at > comma || std::min(number.find_first_of(".',", at + 1), number.size()) != at + 4)
+            return false;
+    return comma != number.npos;
+}
 
 // No number is torn in two; beside a stronger separator none of another country either, "Tea;1,80". But "1,200" may be two, as
 // they are saved. "$1,200" isn't, nor is "Rent 1,200.00" or "Rent   1,200".
@@ -67,10 +85,14 @@ static Word word_around(std::string_view record, size_t separator, bool has_stro
     const std::string_view before = word.substr(0, first), behind = word.substr(last + 1);
     const auto is_text = [](char c) { return g_ascii_isalnum(c) || c == '"' || c == ','; };
     const std::string number(word.substr(first, last + 1 - first));
-    const bool is_decimal = has_stronger && number.find(',') == number.rfind(',') &&
-                            number.find_first_not_of("0123456789,.'") == number.npos;
-    if (std::ranges::any_of(before, is_text) || std::ranges::any_of(behind, is_text) ||
-        (!is_decimal && !OwnedValue(format_match_number(number.c_str(), nullptr, nullptr))))
+    const bool is_decimal = number.find(',') == number.rfind(',') &&
+                            number.find_first_not_of("0123456789,.'") == number.npos &&
+                            (has_stronger || (format_get_arg_sep() != ',' && has_groups_before_comma(number)));
+    const auto is_number = [](std::string_view text) {
+        return OwnedValue(format_match_number(std::string(text).c_str(), nullptr, nullptr)) != nullptr;
+    };
+    const bool has_text = std::ranges::any_of(before, is_text) || std::ranges::any_of(behind, is_text);
+    if (!is_number(word) && (has_text || !(is_decimal || is_number(number)))) // "97,20 EUR" is one
         return {end};
     const bool is_amount =
         is_decimal || std::ranges::any_of(before, [](char c) { return c == '$' || guchar(c) >= 0x80; }) ||
@@ -100,7 +122,7 @@ struct Division {
 } // namespace
 
 // `runs`: several in a row are one, where blanks line up the columns.
-static Division divide(std::string_view data, const std::string &separator, bool runs = false)
+static Division divide(std::string_view data, const std::string &separator, bool is_named_table, bool runs = false)
 {
     constexpr size_t ENOUGH = 1000;
     Division division;
@@ -118,9 +140,14 @@ static Division divide(std::string_view data, const std::string &separator, bool
         is_table |= counts.empty() && is_heading_with_commas(record);
         const bool has_stronger = record.text.find_first_of(";|") != record.text.npos;
         const bool stands_apart = is_lined_up(record.text);
-        size_t count = 0;
+        size_t count = 0, field = 0;
         Word word;
         for (const size_t at : record.separators) {
+            if (stands_in_quotes(record.text, field, at)) {
+                count = 0;
+                break;
+            }
+            field = at + 1;
             if (at >= word.end && !is_table)
                 word = word_around(record.text, at, has_stronger);
             if (word.separators == Role::BELONGS_TO_NUMBER ||
@@ -142,7 +169,7 @@ static Division divide(std::string_view data, const std::string &separator, bool
     division.usual = *middle;
     division.records = std::ssize(counts);
     division.agreeing = division.usual > 0 ? std::ranges::count(counts, division.usual) : 0;
-    if (before_blanks && division.agreeing * 2 <= division.records) // "Dear Ann," begins a letter
+    if (before_blanks && !is_named_table && division.agreeing * 2 <= division.records) // "Dear Ann," begins a letter
         division.agreeing = 0;
     division.moves_cells = runs && std::ranges::any_of(lined_up, [&](size_t count) { return count < division.usual; });
     return division;
@@ -162,7 +189,7 @@ static OwnedParseOptions fixed_columns(std::string_view data, size_t count)
     return is_divided && fixed->splitpositions.size() == count ? std::move(fixed) : nullptr;
 }
 
-StfParseOptions *stf_parse_options_guess(std::string_view data)
+StfParseOptions *stf_parse_options_guess(std::string_view data, bool is_named_table)
 {
     g_return_val_if_fail(data.data() != nullptr, nullptr);
     OwnedParseOptions po(stf_parse_options_new());
@@ -176,12 +203,12 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     // The separator on which most records agree; of several, the first.
     Division best;
     for (const char letter : {'\t', format_get_arg_sep(), format_get_col_sep(), ',', ';', '|', ':'})
-        if (Division division = divide(data, {letter}); division.agreeing > best.agreeing)
+        if (Division division = divide(data, {letter}, is_named_table); division.agreeing > best.agreeing)
             best = std::move(division);
     // Texts are full of the others: hardly two records have equally many where words are listed.
     if (best.agreeing == 0)
         for (const auto &[separator, runs] : {std::pair{"!", false}, {" ", true}, {"  ", true}, {" ", false}})
-            if (Division division = divide(data, separator, runs);
+            if (Division division = divide(data, separator, is_named_table, runs);
                 division.agreeing > best.agreeing && division.agreeing * 10 >= division.records * 9)
                 best = std::move(division);
     if (best.moves_cells)

@@ -107,6 +107,7 @@ TEST(TextParse, GuessesSeparators)
         {"Room 101,250\nMain Street 12,300", ","},
         {"0,101.32\n1,101.35", ","},
         {"Milk\nEggs, ten\nBread\nTea, green\nApples", ""},
+        {"\"Tea\";\"1,80\"\n\"Coffee\";\"2,50\"", ";"},
         {"To do\nCall Ann\nPay rent\nBuy new shoes\nSleep", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
@@ -172,6 +173,8 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
         {"Milch 1,5 l\nBrot\nKäse\nEier, zehn\n", "Milch 1,5 l\nBrot\nKäse\nEier, zehn\n"}};
     for (const auto &[data, rows] : tables)
         EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(data)).get(), data), rows);
+    const SessionIn germany("de_DE");
+    EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess("-97,20 EUR\n12,50 EUR"))->separator_chars, "");
 }
 
 TEST(TextParse, ReadsWhatWasWrittenInAnotherLocale)
@@ -373,10 +376,21 @@ TEST(TextFormat, TheFirstLineMayNameTheSeparator)
     });
 }
 
-TEST(TextFormat, DaysOfAFileHaveTheOrderOfTheirColumn)
+// As a list it would stay whole.
+TEST(TextFormat, RowsOfATableMayHaveAnyLength)
 {
+    import_text("Lee, Ann, 12 Hill Road\nRay, Bob\nFox\nOak, Eve, 7 Main Street, Boston\n", [](const Workbook *wb) {
+        EXPECT_STREQ(value_peek_string(sheet_cell_get_value(wb->sheets.front(), 1, 3)), "Eve");
+    });
+}
+
+TEST(TextFormat, DaysOfAFileHaveOneOrder)
+{
+    const std::string below = ",\n,\n,\n,\n,\n,\nx,\n";
     EXPECT_EQ(after_a_round("3/4/2026,12/05/2026\n5/4/2026,23/12/2026\n", "x"),
-              "2026-03-04,2026-05-12\n2026-05-04,2026-12-23\n,\n,\n,\n,\n,\n,\nx,\n");
+              "2026-04-03,2026-05-12\n2026-04-05,2026-12-23\n" + below);
+    EXPECT_EQ(after_a_round("3/24/2026,12/05/2026\n5/4/2026,23/12/2026\n", "x"), // two writers
+              "2026-03-24,2026-05-12\n2026-05-04,2026-12-23\n" + below);
 }
 
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
