@@ -171,6 +171,15 @@ static void take_over(Quantity &result, const Quantity &operand)
     result.most = std::max(result.most, operand.most);
 }
 
+// A share of a thousandth needs all its decimals, and so do millimetres that become metres: 3.50 are 0.0035.
+static bool is_other_scale(QuantityOperation operation, double left, double right)
+{
+    constexpr double LARGE = 100;
+    const auto is_small = [](double factor) { return factor != 0 && std::fabs(factor) <= 1 / LARGE; };
+    return (operation == DIVIDE && (right == 0 || std::fabs(right) >= LARGE)) ||
+           (operation == MULTIPLY && (is_small(left) || is_small(right)));
+}
+
 Quantity quantity_result(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
     Quantity result;
@@ -180,8 +189,8 @@ Quantity quantity_result(QuantityOperation operation, const Quantity &left, cons
     result.has_no_unit = has_no_unit(operation, left, right);
     result.kind = result.has_no_unit ? NUMBER : result_kind(operation, left, right);
     result.code = code_of_result(operation, left, right);
-    if (operation == DIVIDE && left.kind == NUMBER && right.kind == NUMBER && !right.written)
-        return result; // a share of a thousandth needs all its decimals
+    if (left.kind == NUMBER && right.kind == NUMBER && is_other_scale(operation, left.written, right.written))
+        return result;
     take_over(result, left);
     if (operation != DIVIDE)
         take_over(result, right);

@@ -128,6 +128,7 @@ TEST(Typing, AFormulaBringsItsFormatWhereThereIsNone)
 TEST(Typing, ResultsLookLikeWhatTheyReadNow)
 {
     TestBook book;
+    sheet_col_set_size_pixels(book.sheet(), 1, 100, true);
     for (const auto &[place, text] :
          {std::pair("A1", "$5"), {"A2", "10"}, {"B1", "=A1*2"}, {"B2", "=B1*20%"}, {"B3", "=sum(B1:B2)"}})
         book.type(place, text);
