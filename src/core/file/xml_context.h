@@ -46,6 +46,7 @@ struct XmlParseContext {
     int uncounted = 0;                                   // work done since progress was shown
     int unread_formulas = 0;                             // that were kept as texts
     std::string first_unread;                            // with its place
+    std::vector<Sheet *> sheets_with_stored_looks;       // from before results found out theirs by themselves
 
     // Writing
     std::unordered_map<const QdlExpr *, int> shared_expr_ids; // 0 until the first cell that holds it is written

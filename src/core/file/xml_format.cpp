@@ -4,7 +4,9 @@
 #include "base/text.h"
 #include "core/file/gzip.h"
 #include "core/file/xml_cell.h"
+#include "core/file/xml_style.h"
 #include "core/file/xml_workbook.h"
+#include "core/formula/recalc.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
@@ -12,6 +14,7 @@
 #include <glib/gi18n-lib.h>
 #include <libxml/parserInternals.h>
 
+#include <algorithm>
 #include <cstring>
 
 using OwnedDocument = Owned<xmlDoc, xmlFreeDoc>;
@@ -234,12 +237,17 @@ void quadrel_xml_read_workbook(QdlFileOpener *, const char *, IOContext *ioc, Wo
 
     xmlNode *root = xmlDocGetRootElement(document.tree.get());
     const OwnedXmlContext ctxt(xml_parse_ctx_new(document.tree.get(), root->ns, wbv));
-    FileLocale locale;
+    std::optional<FileLocale> locale(std::in_place);
     ctxt->read = &document;
     ctxt->io = ioc;
-    ctxt->locale = &locale;
+    ctxt->locale = &*locale;
     ctxt->file_version = xml_workbook_version(root);
     xml_workbook_read(ctxt.get(), root);
+    locale.reset();
+    ctxt->locale = nullptr;
+    if (!ctxt->sheets_with_stored_looks.empty())
+        workbook_recalc(ctxt->workbook);
+    std::ranges::for_each(ctxt->sheets_with_stored_looks, forget_stored_looks);
     if (ctxt->workbook->sheets.empty())
         qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), _("The file has no sheets."));
     // What was read of a damaged file must not replace it unasked: it may be the only copy.

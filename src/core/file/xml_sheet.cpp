@@ -358,6 +358,8 @@ void xml_sheet_read(XmlParseContext *ctxt, const xmlNode *element, Sheet *sheet)
     if (sheet->print_info)
         xml_read_print_info(ctxt, element);
     xml_read_styles(ctxt, element);
+    if (!xml_styles_tell_results(element))
+        ctxt->sheets_with_stored_looks.push_back(ctxt->current_sheet);
     xml_read_numbered_styles(ctxt, element);
     read_colrows(sheet, element, true);
     read_colrows(sheet, element, false);

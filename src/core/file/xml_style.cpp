@@ -9,6 +9,7 @@
 #include "core/style/validation.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <climits>
 #include <cstring>
@@ -362,6 +363,7 @@ static StyleList as_wide_as_possible(StyleList regions)
 // How results look that nobody has formatted. Here that is found again with the result; other programs and older versions find it
 // in the cell's style, so it follows there, marked.
 static constexpr const char *OF_RESULTS = "OfResults";
+static constexpr const char *TELLS_RESULTS = "TellsResults"; // of all styles of a sheet: they are marked there
 
 static StyleList styles_of_results(const Sheet *sheet)
 {
@@ -391,27 +393,29 @@ void xml_write_styles(XmlParseContext *ctxt, xmlNode *parent, StyleList regions,
     const size_t chosen = list->size();
     if (opt_sheet)
         std::ranges::move(as_wide_as_possible(styles_of_results(opt_sheet)), std::back_inserter(*list));
-    ctxt->contents[xml_element_new(ctxt, parent, "Styles")] =
-        [=, sheet = ctxt->style_sheet](XmlText &out, const std::string &indent) {
-            const std::string name = ctxt->name_space ? "qdm:StyleRegion" : "StyleRegion";
-            std::unordered_map<const QdlStyle *, XmlText> texts;
-            ctxt->style_sheet = sheet;
-            for (size_t i = 0; i < list->size(); ++i) {
-                const auto &[range, style] = (*list)[i];
-                XmlText &text = texts[style.get()];
-                if (text.text.empty()) {
-                    const Owned<xmlNode, xmlFreeNode> element(xml_write_style(ctxt, style.get()));
-                    if (i >= chosen)
-                        xml_node_set_bool(element.get(), OF_RESULTS, true);
-                    xml_element_write(text, element.get(), indent + "  ");
-                }
-                out.text +=
-                    text_printf("%s<%s startCol=\"%d\" startRow=\"%d\" endCol=\"%d\" endRow=\"%d\">\n", indent.c_str(),
-                                name.c_str(), range.start.col, range.start.row, range.end.col, range.end.row);
-                out.text.append(text.text).append(indent).append("</").append(name).append(">\n");
-                out.pass_on_full();
+    xmlNode *styles = xml_element_new(ctxt, parent, "Styles");
+    if (opt_sheet)
+        xml_node_set_bool(styles, TELLS_RESULTS, true);
+    ctxt->contents[styles] = [=, sheet = ctxt->style_sheet](XmlText &out, const std::string &indent) {
+        const std::string name = ctxt->name_space ? "qdm:StyleRegion" : "StyleRegion";
+        std::unordered_map<const QdlStyle *, XmlText> texts;
+        ctxt->style_sheet = sheet;
+        for (size_t i = 0; i < list->size(); ++i) {
+            const auto &[range, style] = (*list)[i];
+            XmlText &text = texts[style.get()];
+            if (text.text.empty()) {
+                const Owned<xmlNode, xmlFreeNode> element(xml_write_style(ctxt, style.get()));
+                if (i >= chosen)
+                    xml_node_set_bool(element.get(), OF_RESULTS, true);
+                xml_element_write(text, element.get(), indent + "  ");
             }
-        };
+            out.text +=
+                text_printf("%s<%s startCol=\"%d\" startRow=\"%d\" endCol=\"%d\" endRow=\"%d\">\n", indent.c_str(),
+                            name.c_str(), range.start.col, range.start.row, range.end.col, range.end.row);
+            out.text.append(text.text).append(indent).append("</").append(name).append(">\n");
+            out.pass_on_full();
+        }
+    };
 }
 
 void xml_each_style_region(const XmlParseContext *ctxt, const xmlNode *parent,
@@ -438,6 +442,46 @@ void xml_read_styles(XmlParseContext *ctxt, const xmlNode *sheet_element)
         set(ctxt->current_sheet, &range, mstyle_ref(style));
         xml_count_progress(ctxt);
     });
+}
+
+bool xml_styles_tell_results(const xmlNode *sheet_element)
+{
+    bool tells = false;
+    const xmlNode *styles = e_xml_get_child_by_name(sheet_element, "Styles");
+    return styles && xml_node_get_bool(styles, TELLS_RESULTS, &tells) && tells;
+}
+
+// Whether somebody gave this format to a whole area, such as a column of prices: it goes on beyond the results.
+static bool is_part_of_area(const Sheet *sheet, const Range &results, const StyleFormat *format)
+{
+    const auto goes_on = [&](int row) {
+        return row < 0 || row >= SHEET_MAX_ROWS ||
+               mstyle_get_format(sheet_style_get(sheet, results.start.col, row)) == format;
+    };
+    return goes_on(results.start.row - 1) && goes_on(results.end.row + 1);
+}
+
+void forget_stored_looks(Sheet *sheet)
+{
+    std::vector<std::pair<Range, StyleFormat *>> runs;
+    std::array<size_t, SHEET_MAX_COLS> last = {}; // behind the newest run of each column
+    sheet_each_record(sheet, whole_sheet, [&](const Cell *cell) {
+        StyleFormat *own = mstyle_get_format(cell_get_mstyle(cell));
+        if (!cell_has_expr(cell) || !cell_is_number(cell) || style_format_is_general(own) || cell->value->fmt != own)
+            return;
+        size_t &run = last[size_t(cell->pos.col)];
+        if (run && runs[run - 1].second == own && runs[run - 1].first.end.row + 1 == cell->pos.row) {
+            runs[run - 1].first.end = cell->pos;
+            return;
+        }
+        runs.emplace_back(Range{cell->pos, cell->pos}, own);
+        run = runs.size();
+    });
+    std::erase_if(runs, [&](const auto &run) { return is_part_of_area(sheet, run.first, run.second); });
+    const OwnedStyle general(mstyle_new());
+    mstyle_set_format(general.get(), style_format_general());
+    for (const auto &[range, format] : runs)
+        sheet_style_apply_range(sheet, &range, mstyle_ref(general.get()));
 }
 
 void xml_read_numbered_styles(XmlParseContext *ctxt, const xmlNode *sheet_element)

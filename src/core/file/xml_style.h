@@ -16,3 +16,8 @@ void xml_each_style_region(const XmlParseContext *ctxt, const xmlNode *parent,
 
 void xml_read_styles(XmlParseContext *ctxt, const xmlNode *sheet_element);
 void xml_read_numbered_styles(XmlParseContext *ctxt, const xmlNode *sheet_element); // of versions 0 and 1
+
+// Older files have the looks of results as if people had chosen them, and don't say which they are.
+bool xml_styles_tell_results(const xmlNode *sheet_element);
+// Once all is evaluated: what a result looks like by itself isn't kept as a choice.
+void forget_stored_looks(Sheet *sheet);

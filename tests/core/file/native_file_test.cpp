@@ -229,12 +229,18 @@ TEST(NativeFile, TellsOthersHowResultsLook)
     for (const auto &[place, text] : {std::pair("A1", "$5"), {"A2", "=A1*2"}, {"A3", "=A2*2"}, {"B1", "8"}})
         book.type(place, text);
     const std::string file = saved(book.wbv);
-    EXPECT_NE(text_of(file).find("startCol=\"0\" startRow=\"1\" endCol=\"0\" endRow=\"2\""), std::string::npos);
-    const Opened again(file);
-    EXPECT_EQ(cell_get_rendered_text(again.cell(0, 2)), "$20.00");
-    sheet_cell_set_text(again.cell(0, 1), "=B1*2", nullptr);
-    workbook_recalc(again.wb);
-    EXPECT_EQ(cell_get_rendered_text(again.cell(0, 2)), "32");
+    std::string older = text_of(file); // which has them without saying so
+    EXPECT_NE(older.find("startCol=\"0\" startRow=\"1\" endCol=\"0\" endRow=\"2\""), std::string::npos);
+    for (const std::string mark : {" TellsResults=\"true\"", " OfResults=\"true\""})
+        for (size_t at; (at = older.find(mark)) != std::string::npos;)
+            older.erase(at, mark.size());
+    for (const std::string &text : {file, older}) {
+        const Opened again(text);
+        EXPECT_EQ(cell_get_rendered_text(again.cell(0, 2)), "$20.00");
+        sheet_cell_set_text(again.cell(0, 1), "=B1*2", nullptr);
+        workbook_recalc(again.wb);
+        EXPECT_EQ(cell_get_rendered_text(again.cell(0, 2)), "32");
+    }
 }
 
 TEST(NativeFile, SharedAndArrayFormulasAreWrittenOnce)
