@@ -38,7 +38,8 @@ static const Cell *referenced_cell(const QdlExpr *expr, const EvalPos *epos) // 
 static Quantity suggest_cell(const QdlExpr *expr, const EvalPos *epos)
 {
     const Cell *cell = referenced_cell(expr, epos);
-    return cell ? quantity_of(cell_get_format(cell), cell->value) : Quantity();
+    const bool is_blank = !cell || (cell_is_empty(cell) && !cell_has_expr(cell)); // whether it has a record or not
+    return is_blank ? Quantity() : quantity_of(cell_get_format(cell), cell->value);
 }
 
 // "=A2-A1" in the first row of a list: it is meant for the rows below, where two alike are subtracted.

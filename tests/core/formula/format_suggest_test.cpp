@@ -249,6 +249,19 @@ TEST(FormatSuggestion, SeesTheHeadingAboveAList)
     EXPECT_EQ(cell_get_rendered_text(book.cell("D3")), "$1.50");
 }
 
+// A file doesn't tell that something stood there.
+TEST(FormatSuggestion, LeavesOutACellThatIsBlankAgain)
+{
+    TestBook book("5");
+    book.type("A1", "");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "0%");
+    const Range blank = {{0, 0}, {0, 0}};
+    sheet_style_apply_range(book.sheet(), &blank, style);
+    book.type("B1", "=A1");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), "0");
+}
+
 // Colours that depend on a size are for the values that they judge. What else a format says of sizes holds for a sum, too.
 TEST(FormatSuggestion, KeepsColorsOfSizeAmongLikes)
 {
