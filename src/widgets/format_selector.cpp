@@ -305,14 +305,17 @@ static void format_row_chosen(GtkTreeSelection *selection, NumberFormatSelector 
     choose(nfs, format_there(nfs, OwnedText(code).get()));
 }
 
-// With which format a category begins: days and times as the country itself writes them.
+// With which format a category begins: the one that is seen, else days and times as the country itself writes them.
 static int first_choice(const NumberFormatSelector *nfs, int type)
 {
+    const std::string seen = seen_format(nfs)->format;
     const SelectorLocale locale(nfs);
     const HomeFormats &home = cell_formats_home();
     const std::vector<std::string> &list = cell_formats(FormatFamily(type));
-    const auto own = std::ranges::find(list, type == FMT_DATE ? home.date : type == FMT_TIME ? home.time : "");
-    return own == list.end() ? 0 : int(own - list.begin());
+    for (const std::string &wanted : {seen, type == FMT_DATE ? home.date : type == FMT_TIME ? home.time : ""})
+        if (const auto place = std::ranges::find(list, wanted); place != list.end())
+            return int(place - list.begin());
+    return 0;
 }
 
 static void category_chosen(GtkTreeSelection *selection, NumberFormatSelector *nfs)
