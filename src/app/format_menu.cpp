@@ -138,9 +138,7 @@ static void set_underline(WorkbookControlGUI *wbcg, bool on)
 
 static void set_format(WorkbookControlGUI *wbcg, StyleFormat *format, const char *command_name)
 {
-    QdlStyle *style = mstyle_new();
-    mstyle_set_format(style, format);
-    (void)cmd_selection_format(wbcg, style, nullptr, command_name);
+    (void)cmd_selection_format(wbcg, mstyle_new_with_format(format), nullptr, command_name);
 }
 
 static void set_format(WorkbookControlGUI *wbcg, FormatFamily family, size_t which, const char *command_name)

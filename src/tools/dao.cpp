@@ -278,9 +278,7 @@ void dao_set_italic(AnalysisOutput *dao, int col1, int row1, int col2, int row2)
 
 void dao_set_format(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleFormat *format)
 {
-    OwnedStyle style(mstyle_new());
-    mstyle_set_format(style.get(), format);
-    if (const auto numbers = apply(dao, {{col1, row1}, {col2, row2}}, std::move(style)))
+    if (const auto numbers = apply(dao, {{col1, row1}, {col2, row2}}, OwnedStyle(mstyle_new_with_format(format))))
         sheet_each_cell(dao->sheet, *numbers, [&](Cell *cell) {
             if (!cell_has_expr(cell) && cell_is_number(cell))
                 value_set_fmt(cell->value, format);

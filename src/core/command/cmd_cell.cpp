@@ -127,11 +127,8 @@ static OwnedStyle style_for_results(const QdlExpr *expr, Sheet *sheet, const Cel
 {
     EvalPos ep;
     eval_pos_init(&ep, sheet, &pos);
-    if (!OwnedFormat(auto_style_format_suggest(expr, &ep)))
-        return nullptr;
-    OwnedStyle style(mstyle_new());
-    mstyle_set_format(style.get(), style_format_general());
-    return style;
+    const OwnedFormat suggested(auto_style_format_suggest(expr, &ep));
+    return OwnedStyle(suggested ? mstyle_new_with_format(style_format_general()) : nullptr);
 }
 
 namespace

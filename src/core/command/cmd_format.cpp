@@ -119,9 +119,8 @@ std::vector<StyleRegion> CmdFormat::find_other_things() const
     const auto style_for = [&](StyleFormat *own) {
         const auto [place, is_new] = styles.try_emplace(own);
         if (is_new && !quantity_is_same(own, after)) {
-            place->second.reset(mstyle_new());
             const OwnedFormat following(format_follow_neighbour(own, format_before.get(), after));
-            mstyle_set_format(place->second.get(), following.get());
+            place->second.reset(mstyle_new_with_format(following.get()));
         }
         return place->second.get();
     };
@@ -224,8 +223,7 @@ Outcome cmd_selection_format(WorkbookControl *wbc, QdlStyle *style, StyleBorder 
 Outcome cmd_selection_change_format(WorkbookControl *wbc, StyleFormat *before, StyleFormat *after, const char *opt_name)
 {
     auto cmd = std::make_unique<CmdFormat>();
-    cmd->new_style.reset(mstyle_new());
-    mstyle_set_format(cmd->new_style.get(), after);
+    cmd->new_style.reset(mstyle_new_with_format(after));
     cmd->format_before.reset(style_format_ref(before));
     return push_format(wbc, std::move(cmd), opt_name);
 }

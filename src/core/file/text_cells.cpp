@@ -41,13 +41,6 @@ void DigitColumns::add(int col, int row, std::string_view text, StyleFormat *for
     }
 }
 
-static QdlStyle *style_with(StyleFormat *format)
-{
-    QdlStyle *style = mstyle_new();
-    mstyle_set_format(style, format);
-    return style;
-}
-
 // ---- Fields
 
 // "16:9" and "2:1" are no times, which have two digits behind the colon.
@@ -271,7 +264,7 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
     });
     days.settle(workbook_date_conv(sheet->workbook));
     for (const auto &[range, format] : digits.runs)
-        sheet_style_apply_range(sheet, &range, style_with(format.get()));
+        sheet_style_apply_range(sheet, &range, mstyle_new_with_format(format.get()));
     return parsed;
 }
 
@@ -322,6 +315,6 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
     });
     days.settle(date_conv);
     for (const auto &[range, format] : digits.runs)
-        region->partial_styles.push_back({range, OwnedStyle(style_with(format.get()))});
+        region->partial_styles.push_back({range, OwnedStyle(mstyle_new_with_format(format.get()))});
     return parsed && !parseoptions->has_too_long_text ? region.release() : nullptr;
 }

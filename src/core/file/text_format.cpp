@@ -177,9 +177,7 @@ void stf_dialog_result_attach_formats_to_cr(const StfImport &import, CellRegion 
 {
     g_return_if_fail(cr != nullptr);
     each_column_format(import, cr->rows, [&](const Range &column, StyleFormat *format) {
-        OwnedStyle style(mstyle_new());
-        mstyle_set_format(style.get(), format);
-        cr->partial_styles.push_back({column, std::move(style)});
+        cr->partial_styles.push_back({column, OwnedStyle(mstyle_new_with_format(format))});
     });
 }
 
@@ -199,9 +197,7 @@ static void stf_read_workbook(QdlFileOpener *, const char *enc, IOContext *conte
         return;
     }
     each_column_format(*import, import->rowcount, [&](const Range &column, StyleFormat *format) {
-        QdlStyle *style = mstyle_new();
-        mstyle_set_format(style, format);
-        sheet_style_apply_range(sheet, &column, style);
+        sheet_style_apply_range(sheet, &column, mstyle_new_with_format(format));
     });
     fill_sheet(context, import->parseoptions.get(), import->text, sheet);
 }

@@ -13,6 +13,7 @@
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_view.h"
 
+#include <deque>
 #include <ranges>
 
 // ---- Marking
@@ -94,12 +95,6 @@ void sheet_region_queue_recalc(const Sheet *sheet, const Range *range)
     mark_open();
 }
 
-void sheet_readers_queue_recalc(const Sheet *sheet, const Range &range)
-{
-    mark_readers(sheet, range);
-    mark_open();
-}
-
 void workbook_queue_all_recalc(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
@@ -140,6 +135,15 @@ static bool evaluate_circular(Cell *cell)
     return false;
 }
 
+static void is_to_be_painted(Cell *cell)
+{
+    cell_drop_rendered_value(cell);
+    if (cell->base.sheet->deps)
+        cell->base.sheet->deps->has_new_results = true;
+    if (ColRowInfo *row = sheet_row_get(cell->base.sheet, cell->pos.row))
+        row->needs_respan = true;
+}
+
 static bool evaluate(Cell *cell)
 {
     begun.push_back(cell);
@@ -174,11 +178,7 @@ static bool evaluate(Cell *cell)
         cell_assign_value(cell, result.release());
         kept_numbers_forget();
     }
-    cell_drop_rendered_value(cell);
-    if (cell->base.sheet->deps)
-        cell->base.sheet->deps->has_new_results = true;
-    if (ColRowInfo *row = sheet_row_get(cell->base.sheet, cell->pos.row))
-        row->needs_respan = true;
+    is_to_be_painted(cell);
     cell->base.flags &= ~(DEPENDENT_BEING_CALCULATED | DEPENDENT_BEING_ITERATED);
     if (iterating == cell)
         iterating = nullptr;
@@ -240,6 +240,46 @@ bool dependent_eval(Dependent *dep)
     }
     clear_mark(dep);
     return true;
+}
+
+// ---- Looks
+
+// Of a result that is up to date. Whether it has another one now.
+static bool look_again(Cell *cell)
+{
+    if (!cell->value || dependent_needs_recalc(&cell->base))
+        return false;
+    const OwnedFormat before(cell->value->fmt ? style_format_ref(cell->value->fmt) : nullptr);
+    EvalPos pos;
+    eval_pos_init_cell(&pos, cell);
+    value_look_like_operands(cell->value, cell->base.expression, &pos);
+    return cell->value->fmt != before.get();
+}
+
+void sheet_readers_look_again(const Sheet *sheet, const Range &range)
+{
+    constexpr int MOST = 1 << 20; // the looks of a circular reference may never settle
+    std::deque<Cell *> waiting;
+    const auto add_readers = [&](const Sheet *of, const Range &read) {
+        if (of->deps)
+            of->deps->readers.each(read, 0, [&](Dependent *dep) {
+                dep = dependent_to_notify(dep);
+                if (!dependent_is_cell(dep))
+                    return mark(dep);
+                if (!(dep->flags & DEPENDENT_FLAGGED))
+                    waiting.push_back(reinterpret_cast<Cell *>(dep));
+                dep->flags |= DEPENDENT_FLAGGED;
+            });
+    };
+    add_readers(sheet, range);
+    for (int looked = 0; !waiting.empty(); waiting.pop_front()) {
+        Cell *cell = waiting.front();
+        cell->base.flags &= ~DEPENDENT_FLAGGED;
+        if (++looked > MOST || !look_again(cell))
+            continue;
+        is_to_be_painted(cell);
+        add_readers(cell->base.sheet, {cell->pos, cell->pos});
+    }
 }
 
 void sheet_ranges_recalc(const Sheet *sheet, const std::vector<Range> &ranges, bool only_new)

@@ -11,7 +11,6 @@
 void dependent_queue_recalc(Dependent *dep);
 void cell_queue_recalc(Cell *cell);
 void sheet_region_queue_recalc(const Sheet *sheet, const Range *range); // null: the whole sheet
-void sheet_readers_queue_recalc(const Sheet *sheet, const Range &range); // not the cells themselves
 void workbook_queue_all_recalc(Workbook *wb);
 
 // Whether it evaluated anything.
@@ -33,6 +32,9 @@ void workbook_paint_read_results(const Workbook *wb);
 // The marked formulas of some ranges, for who needs their results before all are worked out. `only_new`: those that never had
 // one. Where recalculation waits for the person, others keep theirs.
 void sheet_ranges_recalc(const Sheet *sheet, const std::vector<Range> &ranges, bool only_new);
+
+// The number formats of a range have changed. The results that read it look like it, but stay what they are: no chance is taken anew.
+void sheet_readers_look_again(const Sheet *sheet, const Range &range);
 
 // Evaluates a marked cell, so that its value can be read.
 void cell_evaluate_marked(Cell *cell);

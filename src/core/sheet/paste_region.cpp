@@ -680,10 +680,8 @@ static void paste_looks(const Paste &paste, const CellPos &corner)
         const bool transposed = paste.flags & PASTE_TRANSPOSE;
         const CellPos pos = paste.place(
             {corner.col + (transposed ? from.row : from.col), corner.row + (transposed ? from.col : from.row)});
-        QdlStyle *look = mstyle_new();
-        mstyle_set_format(look, copy.cell->value->fmt);
         const Range here = {pos, pos};
-        sheet_style_apply_range(paste.sheet, &here, look);
+        sheet_style_apply_range(paste.sheet, &here, mstyle_new_with_format(copy.cell->value->fmt));
     }
 }
 

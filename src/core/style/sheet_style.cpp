@@ -313,7 +313,7 @@ static void replace(Sheet *sheet, const Range *range, Replacement &&replacement)
     });
     apply(sheet->style_data->root, {}, r, replacement);
     if (has_new_formats)
-        sheet_readers_queue_recalc(sheet, r);
+        sheet_readers_look_again(sheet, r);
 }
 
 void sheet_style_set_pos(Sheet *sheet, int col, int row, QdlStyle *style)

@@ -125,6 +125,13 @@ QdlStyle *mstyle_new()
     return new_record({});
 }
 
+QdlStyle *mstyle_new_with_format(StyleFormat *format)
+{
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format(style, format);
+    return style;
+}
+
 QdlStyle *mstyle_new_default()
 {
     QdlStyle *style = mstyle_new();

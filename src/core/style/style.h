@@ -74,8 +74,9 @@ enum StyleUnderlineType { UNDERLINE_NONE, UNDERLINE_SINGLE, UNDERLINE_DOUBLE };
 
 constexpr int QUADREL_SHEET_PATTERNS = 25;
 
-QdlStyle *mstyle_new();         // nothing set
-QdlStyle *mstyle_new_default(); // complete
+QdlStyle *mstyle_new();                                // nothing set
+QdlStyle *mstyle_new_default();                        // complete
+QdlStyle *mstyle_new_with_format(StyleFormat *format); // nothing else set
 QdlStyle *mstyle_copy(const QdlStyle *style);
 QdlStyle *mstyle_copy_merge(const QdlStyle *base, const QdlStyle *overlay);
 QdlStyle *mstyle_ref(const QdlStyle *style);

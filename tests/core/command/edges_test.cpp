@@ -143,6 +143,15 @@ TEST(Typing, ResultsLookLikeWhatTheyReadNow)
     EXPECT_EQ(shown(), "CHF 24.00");
     command_undo(book.wbc);
     EXPECT_EQ(shown(), "24");
+
+    book.wb->iteration.enabled = true; // what counts on whenever it is worked out
+    book.type("C2", "=C2+A2");
+    const std::string counted = book.value("C2");
+    style = mstyle_new();
+    mstyle_set_format_text(style, "[$CHF] #,##0.00");
+    (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
+    EXPECT_EQ(book.value("C2"), counted);
+    EXPECT_EQ(cell_get_format(book.cell("C2"))->format, "[$CHF] #,##0.00");
 }
 
 TEST(Typing, TakesAwayTheFormatThatTheOldFormulaHadSuggested)

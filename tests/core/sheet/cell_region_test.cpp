@@ -235,7 +235,7 @@ TEST(CellRegions, AsText)
     const Range a1 = area(0, 0, 1, 1), all = area(0, 0, 3, 2);
     sheet_apply_style(book.sheet(), &a1, percent);
     const OwnedRegion region(clipboard_copy_range(book.sheet(), &all));
-    EXPECT_EQ(cellregion_to_string(region.get()), "50.0%\t\t1\n\tx\t");
+    EXPECT_EQ(cellregion_to_string(region.get()), "50.0%\t\t100.0%\n\tx\t");
     book.sheet()->display_formulas = true;
     EXPECT_EQ(cellregion_to_string(region.get()), "50.0%\t\t=A1*2\n\tx\t");
     const Range whole = {{1, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}; // with nothing in most of it
