@@ -2,6 +2,7 @@
 
 #include "core/formula/dependent.h"
 #include "core/formula/name.h"
+#include "core/formula/other_leaves.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/workbook.h"
@@ -431,62 +432,10 @@ static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info
     return followed.release();
 }
 
-// A node like this one over what has become of the nodes below it; null where they all stay.
-static QdlExpr *rebuild(const QdlExpr *node, QdlExpr *const *changed)
-{
-    const std::span<QdlExpr *const> old = qdl_expr_children(node);
-    if (std::all_of(changed, changed + old.size(), [](const QdlExpr *child) { return !child; }))
-        return nullptr;
-    std::vector<QdlExpr *> children(changed, changed + old.size());
-    for (size_t i = 0; i < old.size(); ++i)
-        if (!children[i])
-            children[i] = qdl_expr_ref(old[i]);
-    switch (node->oper) {
-    case QDL_EXPR_OP_FUNCALL:
-        return qdl_expr_new_funcall(node->call.func, std::move(children));
-    case QDL_EXPR_OP_SET:
-        return qdl_expr_new_set(std::move(children));
-    case QDL_EXPR_OP_ARRAY:
-        return qdl_expr_new_array(0, 0, node->array.cols, node->array.rows, children[0]);
-    default:
-        return expr_op_is_binary(node->oper) ? qdl_expr_new_binary(children[0], node->oper, children[1])
-                                             : qdl_expr_new_unary(node->oper, children[0]);
-    }
-}
-
-// Calls `leaf(node)` for each node that has none below it, in the order in which they are written.
-template <class Function>
-static QdlExpr *rewrite(const QdlExpr *expr, Function &&leaf)
-{
-    struct Open {
-        const QdlExpr *node;
-        size_t visited; // of the nodes below it
-    };
-    // Kept between calls, because whole sheets are rewritten formula by formula.
-    static std::vector<Open> open;
-    static std::vector<QdlExpr *> results; // for each node that is done, what takes its place, or null
-    open.assign(1, {expr, 0});
-    results.clear();
-    while (!open.empty()) {
-        const auto [node, visited] = open.back();
-        const std::span<QdlExpr *const> below = qdl_expr_children(node);
-        if (visited < below.size()) {
-            ++open.back().visited;
-            open.push_back({below[visited], 0});
-            continue;
-        }
-        open.pop_back();
-        QdlExpr *result = below.empty() ? leaf(node) : rebuild(node, results.data() + results.size() - below.size());
-        results.resize(results.size() - below.size());
-        results.push_back(result);
-    }
-    return results.back();
-}
-
 QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo)
 {
     g_return_val_if_fail(expr != nullptr, nullptr);
-    return rewrite(expr, [&](const QdlExpr *node) { return rewrite_leaf(node, *rwinfo); });
+    return with_other_leaves(expr, [&](const QdlExpr *node) { return rewrite_leaf(node, *rwinfo); });
 }
 
 static QdlExpr *replace_reference(const QdlExpr *node, const ReferenceSuccessor &successor)
@@ -509,7 +458,7 @@ static QdlExpr *replace_reference(const QdlExpr *node, const ReferenceSuccessor 
 
 QdlExpr *qdl_expr_replace_references(const QdlExpr *expr, const ReferenceSuccessor &successor)
 {
-    return rewrite(expr, [&](const QdlExpr *node) { return replace_reference(node, successor); });
+    return with_other_leaves(expr, [&](const QdlExpr *node) { return replace_reference(node, successor); });
 }
 
 // ---- What an undo puts back
@@ -535,12 +484,12 @@ static bool reads_elsewhere(const QdlExpr *leaf, const Sheet *sheet, const Workb
 QdlExpr *qdl_expr_as_it_was(QdlExpr *old, const QdlExpr *now, const Sheet *sheet, const Workbook *home)
 {
     std::vector<const QdlExpr *> leaves;
-    rewrite(now, [&](const QdlExpr *node) -> QdlExpr * {
+    with_other_leaves(now, [&](const QdlExpr *node) -> QdlExpr * {
         leaves.push_back(node);
         return nullptr;
     });
     size_t count = 0;
-    OwnedExpr was(rewrite(old, [&](const QdlExpr *node) -> QdlExpr * {
+    OwnedExpr was(with_other_leaves(old, [&](const QdlExpr *node) -> QdlExpr * {
         const QdlExpr *present = count < leaves.size() ? leaves[count] : nullptr;
         ++count;
         return present && present != node && reads_elsewhere(node, sheet, home)

@@ -185,21 +185,6 @@ CellRegion *cellregion_save(Sheet *sheet, const Range *range)
     return cr;
 }
 
-// Whoever reads columns or rows to the sheet's end reads what is filled of them: it may have been copied as a whole.
-static Range read_within(const Sheet *sheet, const Range &copied, const Range &read)
-{
-    Range within = read;
-    Range below = {{read.start.col, copied.end.row + 1}, read.end},
-          beside = {{copied.end.col + 1, read.start.row}, read.end};
-    if (read.end.row == SHEET_MAX_ROWS - 1 && read.start.row <= copied.end.row && copied.end.row < read.end.row &&
-        sheet_is_region_empty(sheet, &below))
-        within.end.row = copied.end.row;
-    if (read.end.col == SHEET_MAX_COLS - 1 && read.start.col <= copied.end.col && copied.end.col < read.end.col &&
-        sheet_is_region_empty(sheet, &beside))
-        within.end.col = copied.end.col;
-    return within;
-}
-
 // A copy of an object whose anchor has moved, or null for one that can't be copied.
 Ref<SheetObject> sheet_object_copy_moved(const SheetObject *so, int cols, int rows)
 {
@@ -237,16 +222,8 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
             continue;
         if (const Ref copy = sheet_object_copy_moved(so, -cr->base.col, rows_seen_above(sheet, *range, row) - row)) {
             sheet_object_follow_cells(copy.get(), sheet);
-            sheet_object_read_copies(copy.get(), sheet, sheet, [&](const Range &all) -> std::optional<Range> {
-                const Range read = read_within(sheet, *range, all);
-                if (!range_contained(&read, range))
-                    return {};
-                const int first = rows_seen_above(sheet, *range, read.start.row),
-                          end = rows_seen_above(sheet, *range, read.end.row + 1);
-                if (first == end)
-                    return {};
-                return Range{{read.start.col, cr->base.row + first}, {read.end.col, cr->base.row + end - 1}};
-            });
+            sheet_object_read_copies(copy.get(), sheet, sheet,
+                                     [&](const Range &read) { return copied_cells(cr, read); });
             cr->objects.push_back(static_cast<SheetObject *>(g_object_ref(copy.get())));
         }
     }
@@ -295,16 +272,6 @@ OwnedRegion cellregion_for_redo(CellRegion *cr, Sheet *sheet)
 
 // ---- Without the hidden rows
 
-// Where a row stands when the others have closed up.
-static int closed_up_row(const CellRegion *cr, int row)
-{
-    const std::vector<int> &copied = cr->origin_rows;
-    const int first = cr->base.row, end = copied.back() + 1, hidden = end - first - int(copied.size());
-    return row <= first ? row
-           : row >= end ? row - hidden
-                        : first + int(std::ranges::lower_bound(copied, row) - copied.begin());
-}
-
 Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCopy &copy, bool elsewhere, bool turns)
 {
     if (cr->origin_rows.empty() || !copy.cell || !cell_has_expr(copy.cell.get()))
@@ -318,7 +285,7 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
             return read;
         if (!reads_columns(ref, col, copied.start.col, copied.end.col))
             return {};
-        const int first = closed_up_row(cr, read.first), last = closed_up_row(cr, read.last + 1) - 1;
+        const int first = copied_row(cr, read.first), last = copied_row(cr, read.last + 1) - 1;
         if (first > last) {
             reads_hidden = true;
             return {};

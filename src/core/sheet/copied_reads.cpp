@@ -1,14 +1,59 @@
 #include "core/sheet/copied_reads.h"
 
 #include "core/formula/dependent.h"
+#include "core/formula/other_leaves.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
+#include "core/sheet/cell_region.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_object.h"
 
 #include <algorithm>
 
 std::vector<Dependent *> (*sheet_object_dependents)(const SheetObject *so);
 void (*sheet_object_keep_values)(SheetObject *so, Dependent *dep);
+
+// Whoever reads columns or rows to the sheet's end reads what is filled of them: it may have been copied as a whole.
+static Range read_within(const Sheet *sheet, const Range &copied, const Range &read)
+{
+    Range within = read;
+    Range below = {{read.start.col, copied.end.row + 1}, read.end},
+          beside = {{copied.end.col + 1, read.start.row}, read.end};
+    if (read.end.row == SHEET_MAX_ROWS - 1 && read.start.row <= copied.end.row && copied.end.row < read.end.row &&
+        sheet_is_region_empty(sheet, &below))
+        within.end.row = copied.end.row;
+    if (read.end.col == SHEET_MAX_COLS - 1 && read.start.col <= copied.end.col && copied.end.col < read.end.col &&
+        sheet_is_region_empty(sheet, &beside))
+        within.end.col = copied.end.col;
+    return within;
+}
+
+int copied_row(const CellRegion *cr, int row)
+{
+    const std::vector<int> &copied = cr->origin_rows;
+    if (copied.empty())
+        return row;
+    const int first = cr->base.row, end = copied.back() + 1, hidden = end - first - int(copied.size());
+    return row <= first ? row
+           : row >= end ? row - hidden
+                        : first + int(std::ranges::lower_bound(copied, row) - copied.begin());
+}
+
+std::optional<Range> copied_cells(const CellRegion *cr, const Range &range)
+{
+    const Sheet *sheet = cr->origin_sheet;
+    const int last = cr->origin_rows.empty() ? cr->base.row + cr->rows - 1 : cr->origin_rows.back();
+    Range copied = {cr->base, {cr->base.col + cr->cols - 1, last}};
+    while (copied.end.row < SHEET_MAX_ROWS - 1 && sheet_row_is_filtered(sheet, copied.end.row + 1))
+        ++copied.end.row;
+    Range read = read_within(sheet, copied, range);
+    if (!range_contained(&read, &copied))
+        return {};
+    read.start.row = copied_row(cr, read.start.row);
+    read.end.row = copied_row(cr, std::min(read.end.row, last) + 1) - 1;
+    return read.start.row > read.end.row ? std::nullopt : std::optional(read);
+}
 
 QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *home, const CopiedRange &copied)
 {
@@ -24,6 +69,13 @@ QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *ho
         Sheet *named = a.sheet ? home : nullptr;
         return RangeRef{{named, copy->start.col, copy->start.row, a.col_relative, a.row_relative},
                         {b.sheet ? named : nullptr, copy->end.col, copy->end.row, b.col_relative, b.row_relative}};
+    });
+}
+
+QdlExpr *qdl_expr_replace_names(const QdlExpr *expr, const NameSuccessor &successor)
+{
+    return with_other_leaves(expr, [&](const QdlExpr *node) {
+        return node->oper == QDL_EXPR_OP_NAME ? successor(node, leaf_is_single()) : nullptr;
     });
 }
 

@@ -3,6 +3,8 @@
 //
 // Formulas do so by themselves where they refer to cells from their own place, as long as the copies stand like the originals.
 // Where a filter hides rows, in the source or where the copies go, their references to copied columns follow the rows.
+//
+// A name whose cells were copied along arrives on another sheet as a reference to the copies; any other keeps its meaning.
 
 #pragma once
 
@@ -13,6 +15,7 @@
 #include <optional>
 #include <vector>
 
+struct CellRegion;
 struct Dependent;
 struct QdlExpr;
 struct SheetObject;
@@ -20,9 +23,18 @@ struct SheetObject;
 // Where the copy of a range is; none where it wasn't copied as a whole.
 using CopiedRange = std::function<std::optional<Range>(const Range &)>;
 
+// Where a row, or a range, of the region's sheet stands in it, as if the rows that a filter hid weren't there. None: not all that is
+// seen of the range was copied. Of columns and rows to the sheet's end, what is filled counts.
+int copied_row(const CellRegion *cr, int row);
+std::optional<Range> copied_cells(const CellRegion *cr, const Range &range);
+
 // References to what was copied from `sheet` become references to the copies on `home`; those without a sheet mean the first, and
 // then the second. Null: no sheet; the copies are named without one. The expression is seen from A1. Null when nothing changes.
 QdlExpr *qdl_expr_read_copies(const QdlExpr *expr, const Sheet *sheet, Sheet *home, const CopiedRange &copied);
+
+// What takes the place of a name; null: it stays. `is_single`: of a column or row of cells the formula reads its own one there.
+using NameSuccessor = std::function<QdlExpr *(const QdlExpr *name, bool is_single)>;
+QdlExpr *qdl_expr_replace_names(const QdlExpr *expr, const NameSuccessor &successor); // null when nothing changes
 
 // Where the rows are that a formula reads; none: as far from it as before, since they weren't copied with it.
 using RowsRead = std::function<std::optional<ColRowIndex>(const RangeRef &ref, const ColRowIndex &read)>;

@@ -464,8 +464,66 @@ names_defined_here(const QdlExpr *expr, const Sheet *source, Sheet *sheet)
     return names;
 }
 
+// Where a filter hides rows between those that are pasted: what the formula reads of them goes to their places.
+static QdlExpr *follow_places(const Paste &paste, const CellCopy &copy, const CellPos &corner, const CellPos &to,
+                              const QdlExpr *formula)
+{
+    const int last = corner.row + paste.rows - 1;
+    const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) -> std::optional<ColRowIndex> {
+        const bool is_elsewhere = ref.a.sheet && ref.a.sheet != paste.sheet;
+        if (!is_elsewhere && !reads_columns(ref, to.col, corner.col, corner.col + paste.cols - 1))
+            return {};
+        const auto follow = [&](int row) {
+            const int beside = is_elsewhere || row < corner.row ? corner.row : std::min(row, last);
+            return paste.place(beside) + row - beside;
+        };
+        return ColRowIndex{follow(read.first), follow(read.last)};
+    };
+    const int row = corner.row + (paste.flags & PASTE_TRANSPOSE ? copy.col_offset : copy.row_offset);
+    return qdl_expr_follow_rows(formula, row, to.row, rows, [](const CellRef &) { return false; });
+}
+
+// On another sheet, a name whose cells were copied along arrives as a reference to the copies. Null: it keeps its meaning.
+static QdlExpr *copies_of_named(const Paste &paste, const CellCopy &copy, const CellPos &corner, const CellPos &to,
+                                const QdlExpr *name, bool is_single)
+{
+    const CellRegion *region = paste.region;
+    const OwnedValue cells(qdl_expr_get_range(name));
+    if (!cells)
+        return nullptr;
+    const EvalPos from = {
+        {region->base.col + copy.col_offset, origin_row(region, copy.row_offset)}, region->origin_sheet, nullptr};
+    Sheet *first, *last;
+    Range read;
+    rangeref_normalize(value_get_rangeref(cells.get()), &from, &first, &last, &read);
+    if (first != region->origin_sheet || last != first)
+        return nullptr;
+    // Of a column, the formula reads its own row.
+    bool by_row = is_single && range_width(&read) == 1 && range_height(&read) > 1,
+         by_col = is_single && range_height(&read) == 1 && range_width(&read) > 1;
+    const CellPos own = {by_col ? from.eval.col : read.start.col, by_row ? from.eval.row : read.start.row};
+    if (by_row || by_col) {
+        if (!range_contains(&read, own.col, own.row))
+            return nullptr;
+        read = {own, own};
+    }
+    std::optional<Range> arrived = copied_cells(region, read);
+    if (arrived)
+        arrived = copied_range(paste, corner, *arrived);
+    if (!arrived)
+        return nullptr;
+    if (paste.flags & PASTE_TRANSPOSE)
+        std::swap(by_row, by_col);
+    const auto seen = [&](const CellPos &pos) {
+        return CellRef{nullptr, pos.col - (by_col ? to.col : 0), pos.row - (by_row ? to.row : 0), by_col, by_row};
+    };
+    const CellRef a = seen(arrived->start), b = seen(arrived->end);
+    return range_is_singleton(&*arrived) ? qdl_expr_new_cellref(&a)
+                                         : qdl_expr_new_constant(value_new_cellrange_unsafe(&a, &b));
+}
+
 // What arrives from a copied cell in the tile at `corner`, where its formula would read something else than the copies of what it
-// read: rows became columns, a filter hides some in the source or in the target, or it comes from another workbook. Null: the cell
+// read: rows became columns, a filter hides some in the source or in the target, or it comes from another sheet. Null: the cell
 // as it was copied.
 static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy &copy, const CellPos &corner,
                                               const CellPos &to)
@@ -494,22 +552,13 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
             set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &info));
         }
     }
-    const int last = corner.row + paste.rows - 1;
-    if (paste.are_together(corner.row, last))
-        return changed;
-    const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) -> std::optional<ColRowIndex> {
-        const bool is_elsewhere = ref.a.sheet && ref.a.sheet != paste.sheet;
-        if (!is_elsewhere && !reads_columns(ref, to.col, corner.col, corner.col + paste.cols - 1))
-            return {};
-        const auto follow = [&](int row) {
-            const int beside = is_elsewhere || row < corner.row ? corner.row : std::min(row, last);
-            return paste.place(beside) + row - beside;
-        };
-        return ColRowIndex{follow(read.first), follow(read.last)};
-    };
-    const int row = corner.row + (turns ? copy.col_offset : copy.row_offset);
-    set_formula(changed, copy.cell.get(),
-                qdl_expr_follow_rows(formula(), row, to.row, rows, [](const CellRef &) { return false; }));
+    if (!paste.are_together(corner.row, corner.row + paste.rows - 1))
+        set_formula(changed, copy.cell.get(), follow_places(paste, copy, corner, to, formula()));
+    if (IS_SHEET(region->origin_sheet) && region->origin_sheet != paste.sheet)
+        set_formula(changed, copy.cell.get(),
+                    qdl_expr_replace_names(formula(), [&](const QdlExpr *name, bool is_single) {
+                        return copies_of_named(paste, copy, corner, to, name, is_single);
+                    }));
     return changed;
 }
 

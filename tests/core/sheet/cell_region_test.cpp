@@ -1,3 +1,4 @@
+#include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
@@ -65,6 +66,48 @@ TEST(CellRegions, RefuseLinksToAWorkbookThatIsClosed)
     const PasteTarget pt = {book.sheet(), a1, PASTE_LINK};
     EXPECT_TRUE(refused(clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(book.wbc))));
     EXPECT_EQ(book.value("A1"), "1");
+}
+
+// A name goes along only where its cells do.
+TEST(CellRegions, ReadTheCopiesOfNamedCells)
+{
+    TestBook shop("[Shop]\nqty | price\n2 | 10 | =qty*price | =qty/sum(qty)\n3 | 20 | =qty*price\n5 | 30 | =qty*price\n"
+                  "[Summary]");
+    ParsePos scope;
+    parse_pos_init(&scope, shop.wb, nullptr, 0, 0);
+    for (const auto &[name, cells] : {std::pair("qty", "Shop!$A$2:$A$4"), {"price", "Shop!$B$2:$B$4"}})
+        expr_name_add(&scope, name, qdl_expr_parse_str_simple(cells, &scope), nullptr, true);
+    workbook_recalc(shop.wb);
+    const TestBook other;
+    const struct {
+        const char *what;
+        Range from;
+        CellPos to;
+        PasteFlags flags;
+        const char *place, *formula, *value;
+    } cases[] = {
+        {"a row lower", area(0, 0, 4, 4), {0, 1}, PASTE_ALL, "C3", "=$A3*$B3", "20"},
+        {"all of a column", area(0, 0, 4, 4), {0, 1}, PASTE_ALL, "D3", "=$A3/sum($A$3:$A$5)", "0.2"},
+        {"some rows", area(0, 2, 3, 2), {1, 5}, PASTE_ALL, "D6", "=$B6*$C6", "60"},
+        {"turned", area(0, 1, 4, 3), {0, 0}, PASTE_ALL | PASTE_TRANSPOSE, "B3", "=B$1*B$2", "60"},
+    };
+    for (Sheet *sheet : {other.sheet(), shop.sheet("Summary")})
+        for (const auto &c : cases) {
+            SCOPED_TRACE(c.what);
+            const OwnedRegion copy(clipboard_copy_range(shop.sheet(), &c.from));
+            const Range to = {c.to,
+                              {c.to.col + (c.flags & PASTE_TRANSPOSE ? c.from.end.row - c.from.start.row
+                                                                     : c.from.end.col - c.from.start.col),
+                               c.to.row + (c.flags & PASTE_TRANSPOSE ? c.from.end.col - c.from.start.col
+                                                                     : c.from.end.row - c.from.start.row)}};
+            const PasteTarget pt = {sheet, to, c.flags};
+            ASSERT_FALSE(refused(clipboard_paste_region(copy.get(), &pt, nullptr)));
+            workbook_recalc(sheet->workbook);
+            const TestBook &book = sheet == other.sheet() ? other : shop;
+            const std::string place = (sheet == other.sheet() ? "" : "Summary!") + std::string(c.place);
+            EXPECT_EQ(book.entered(place.c_str()), c.formula);
+            EXPECT_EQ(book.value(place.c_str()), c.value);
+        }
 }
 
 // What stood to the left of a cell then stands above it.
