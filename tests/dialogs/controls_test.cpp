@@ -6,6 +6,7 @@
 #include "core/command/cmd_object_delete.h"
 #include "core/command/cmd_sort.h"
 #include "core/command/command.h"
+#include "core/command/question.h"
 #include "core/file/xml_object.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/sheet_copy.h"
@@ -167,12 +168,20 @@ TEST_F(ControlsTest, CheckBoxesStayWithTheirTasksWhenTheseAreSorted)
         }
         return text + control_attributes(milk).back().second;
     };
+    draw(sheet_widget_button_get_type(), "D1", "D1"); // which belongs to no task
     const std::string before = state();
-    const Range tasks = {{0, 0}, {2, 1}};
-    (void)cmd_sort(window.wbcg, {window.book.sheet(), tasks, {{0, false, false}}, true, false});
+    const auto ask = std::exchange(command_ask, [](WorkbookControl *, const char *) { return false; });
+    const auto sort = [&](int last_col) {
+        const Range tasks = {{0, 0}, {last_col, 1}};
+        (void)cmd_sort(window.wbcg, {window.book.sheet(), tasks, {{0, false, false}}, true, false});
+    };
+    sort(2);
     EXPECT_EQ(before + " " + state(), "B1+ B2+ $C$1 B2+ B1+ $C$2");
     command_undo(window.wbcg);
     EXPECT_EQ(state(), before);
+    sort(0);
+    EXPECT_EQ(window.book.value("A1"), "Milk") << "the check boxes beside the tasks would have stayed";
+    command_ask = ask;
 }
 
 TEST_F(ControlsTest, LockedCellsAndPartsOfArraysStay)

@@ -11,8 +11,10 @@
 #include "core/sheet/autofit.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
+#include "core/sheet/copied_reads.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"
+#include "core/sheet/sheet_object.h"
 #include "core/sheet/sort.h"
 
 #include <glib/gi18n-lib.h>
@@ -52,7 +54,7 @@ Outcome CmdSort::undo(WorkbookControl *)
 }
 
 // Whether columns are taken out of a table, whose rows would be torn apart. A column that has only a heading as yet leads on to the
-// next. A total of all rows belongs to none of them.
+// next. A total of all rows belongs to none of them, nor does a button; the check box of a task does, and whatever else has a value.
 static bool tears_rows(const SortData &data)
 {
     const auto [start, end] = data.range;
@@ -64,8 +66,15 @@ static bool tears_rows(const SortData &data)
                                    : !cell_is_empty(cell);
     };
     const auto holds_something = [&](int col, int first_row, int last_row) {
+        const Range cells = {{col, first_row}, {col, last_row}};
+        const auto has_value_there = [&](const SheetObject *so) {
+            const auto &[at_col, at_row] = so->anchor.cell_bound.start;
+            return so->flags & SO_FLAG_FORM_CONTROL && range_contains(&cells, at_col, at_row) &&
+                   sheet_object_dependents && !sheet_object_dependents(so).empty();
+        };
         return col >= 0 && col < SHEET_MAX_COLS &&
-               sheet_has_cell(data.sheet, {{col, first_row}, {col, last_row}}, belongs_to_row);
+               (sheet_has_cell(data.sheet, cells, belongs_to_row) ||
+                std::ranges::any_of(data.sheet->sheet_objects, has_value_there));
     };
     const auto goes_on = [&](int col, int step) {
         const int heading = start.row - 1;
