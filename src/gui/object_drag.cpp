@@ -11,6 +11,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <cmath>
 
 void scg_objects_drag(SheetControlGUI *scg, double dx, double dy, ObjectHandle handle, bool symmetric)
 {
@@ -42,6 +43,37 @@ static void keep_on_sheet(SheetControlGUI *scg, ObjectHandle handle)
         for (size_t i = 0; i < 4; ++i) {
             double &edge = selected.coords[i];
             edge = handle == WHOLE_OBJECT ? edge - beyond[i % 2] : std::max(edge, 0.0);
+        }
+        scg_each_pane(scg, [so = so](QdlPane *pane) { qdl_pane_object_update_bbox(pane, so); });
+    }
+}
+
+// How far an edge is from the nearest line between two cells, when a hand can have meant that; otherwise 0. The line itself belongs
+// to the cell before it.
+static double way_to_line(SheetControlGUI *scg, bool is_cols, double edge, bool is_end)
+{
+    constexpr int farthest = 5;
+    const QdlCanvas *gcanvas = scg_pane(scg, 0);
+    const int pixel = int(std::lround(edge * gcanvas->pixels_per_unit));
+    int origin;
+    const int cell = (is_cols ? qdl_canvas_find_col : qdl_canvas_find_row)(gcanvas, pixel, &origin);
+    const int next = origin + scg_colrow_distance_get(scg, is_cols, cell, cell + 1);
+    const int line = pixel - origin < next - pixel ? origin : next;
+    return std::abs(line - pixel) <= farthest ? (line + !is_end) / gcanvas->pixels_per_unit - edge : 0;
+}
+
+// A control goes with its cells, as the check box of a task does. Drawn by hand it begins and ends a little beside them.
+static void fit_controls(SheetControlGUI *scg, ObjectHandle handle)
+{
+    for (auto &[so, selected] : scg->selected_objects) {
+        if (!(so->flags & SO_FLAG_FORM_CONTROL))
+            continue;
+        ObjectCoords &coords = selected.coords;
+        const ObjectCoords drawn = coords;
+        for (size_t i = 0; i < 4; ++i) {
+            const size_t opposite = (i + 2) % 4;
+            const bool is_end = drawn[i] > drawn[opposite], is_moved = handle == WHOLE_OBJECT; // and stays as large
+            coords[i] += way_to_line(scg, i % 2 == 0, drawn[is_end && is_moved ? opposite : i], is_end && !is_moved);
         }
         scg_each_pane(scg, [so = so](QdlPane *pane) { qdl_pane_object_update_bbox(pane, so); });
     }
@@ -214,6 +246,7 @@ void object_drag_end(QdlPane *pane, guint32 time)
     let_go(pane, time);
     const bool is_new = pane->drag.is_creation && handle == HANDLE_BOTTOM_RIGHT;
     if (pane->drag.moved) {
+        fit_controls(scg, handle);
         scg_objects_drag_commit(scg, handle, pane->drag.is_creation);
     } else if (is_new) { // a click alone: as large as such objects usually are
         double width, height;
@@ -226,6 +259,7 @@ void object_drag_end(QdlPane *pane, guint32 time)
             std::min({1.0, gtk_widget_get_allocated_width(grid) / (width * pane->gcanvas->pixels_per_unit),
                       gtk_widget_get_allocated_height(grid) / (height * pane->gcanvas->pixels_per_unit)});
         scg_objects_drag(scg, width * scale, height * scale, handle, false);
+        fit_controls(scg, handle);
         scg_objects_drag_commit(scg, handle, true);
     }
     if (is_new && scg->selected_objects.contains(so) && waits_for_text(so))

@@ -342,6 +342,18 @@ TEST(Mouse, AnObjectCannotLeaveTheSheet)
     EXPECT_EQ(anchor.offset[1], 0);
 }
 
+TEST(Mouse, ACheckBoxDrawnAroundACellIsThatCells)
+{
+    Hands hands;
+    AppWindow window;
+    window.choose("CreateCheckbox");
+    window.point("B2", 0.97, 0.85);
+    hands.press();
+    window.point("D4", 0.03, 0.15);
+    hands.release();
+    EXPECT_EQ(places(window.book.sheet()), "C3");
+}
+
 TEST(Mouse, WhatWaitsForItsPlaceGetsItOnTheSheetThatIsShown)
 {
     Hands hands;
