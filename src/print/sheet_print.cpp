@@ -13,7 +13,9 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
+#include <sys/stat.h>
 
 // The printer and its paper. All else is for one time: which pages, in which order, and into which file. A workbook that
 // came by mail doesn't name one.
@@ -211,10 +213,53 @@ static void choice_apply(GtkPrintOperation *operation, GtkWidget *, SheetChoice 
 
 // ---- The operation
 
+static void say_failed(const PrintRequest *request, const GError *error)
+{
+    qdl_cmd_context_error_info(
+        QDL_CMD_CONTEXT(request->wbc),
+        error_info_new_str_with_details(_("Printing failed"), error_info_new_str(error->message)).get());
+}
+
+static guint job_signal()
+{
+    return g_signal_lookup("status-changed", g_type_from_name("GtkPrintJob"));
+}
+
+// GTK would write over the file that people chose, and leave it empty on a full disk. So it writes to a successor, by a name that
+// leads to the open file itself. Its job has settings of its own, and is known only by its signal, before anything is written.
+static gboolean write_to_successor(GSignalInvocationHint *, guint, const GValue *job, gpointer data)
+{
+    const auto *request = static_cast<PrintRequest *>(data);
+    GtkPrintSettings *settings;
+    g_object_get(g_value_get_object(job), "settings", &settings, nullptr);
+    const Ref owned(settings);
+    const std::string successor = "file:///proc/self/fd/" + std::to_string(request->output->file());
+    gtk_print_settings_set(settings, GTK_PRINT_SETTINGS_OUTPUT_URI, successor.c_str());
+    return true;
+}
+
+// False, after saying so, when the file that people chose can't be written.
+static bool begin_output(PrintRequest *request, GtkPrintSettings *settings)
+{
+    const char *uri = gtk_print_settings_get(settings, GTK_PRINT_SETTINGS_OUTPUT_URI);
+    const OwnedText path(uri && !request->was_previewed ? g_filename_from_uri(uri, nullptr, nullptr) : nullptr);
+    if (!path) // a printer, or another computer's file
+        return true;
+    GError *error = nullptr;
+    request->output = FileSuccessor::begin(path.get(), &error);
+    if (const OwnedGError owned(error); !request->output) {
+        say_failed(request, error);
+        return false;
+    }
+    request->output_hook = g_signal_add_emission_hook(job_signal(), 0, write_to_successor, request, nullptr);
+    return true;
+}
+
 static void begin_print(GtkPrintOperation *operation, GtkPrintContext *context, PrintRequest *request)
 {
     const bool has_progress = std::exchange(request->progress, nullptr) != nullptr; // it would cover what is wrong
-    if (!lay_out(request, gtk_print_context_get_page_setup(context)))
+    if (!lay_out(request, gtk_print_context_get_page_setup(context)) ||
+        !begin_output(request, gtk_print_operation_get_print_settings(operation)))
         return gtk_print_operation_cancel(operation);
     gtk_print_operation_set_n_pages(operation, int(request->job.pages.size()));
     if (has_progress)
@@ -232,7 +277,9 @@ static void draw_page(GtkPrintOperation *, GtkPrintContext *context, int page, P
 {
     if (request->progress)
         request->progress->show_page(page + 1, int(request->job.pages.size()));
-    print_one_page(&request->job, gtk_print_context_get_cairo_context(context), size_t(page));
+    cairo_t *cr = gtk_print_context_get_cairo_context(context);
+    request->paper.reset(cairo_surface_reference(cairo_get_target(cr)));
+    print_one_page(&request->job, cr, size_t(page));
 }
 
 // GTK has the pages laid out, and then says that the preview is ready.
@@ -321,19 +368,40 @@ static void take_choices(PrintRequest *request, GtkPrintOperation *operation)
     keep_with_sheet(request);
 }
 
-static void print_with_dialog(GtkWindow *parent, PrintRequest *request)
+// GTK draws into a file of its own first, and doesn't look whether there was room for it.
+static bool is_whole(const PrintRequest *request)
+{
+    struct stat written;
+    return (!request->paper || cairo_surface_status(request->paper.get()) == CAIRO_STATUS_SUCCESS) &&
+           (!request->output || (fstat(request->output->file(), &written) == 0 && written.st_size > 0));
+}
+
+GtkPrintOperationResult print_operation_run(GtkPrintOperation *operation, GtkPrintOperationAction action,
+                                            PrintRequest *request)
+{
+    GError *error = nullptr;
+    const GtkPrintOperationResult result = gtk_print_operation_run(operation, action, request->parent, &error);
+    request->progress.reset();
+    if (const gulong hook = std::exchange(request->output_hook, 0))
+        g_signal_remove_emission_hook(job_signal(), hook);
+    if (result == GTK_PRINT_OPERATION_RESULT_APPLY && !is_whole(request))
+        g_set_error_literal(&error, G_FILE_ERROR, G_FILE_ERROR_NOSPC, g_strerror(ENOSPC));
+    else if (result == GTK_PRINT_OPERATION_RESULT_APPLY && request->output)
+        (void)request->output->take_place(&error);
+    request->paper.reset();
+    request->output.reset();
+    if (const OwnedGError owned(error); error)
+        say_failed(request, error);
+    return result;
+}
+
+static void print_with_dialog(PrintRequest *request)
 {
     do { // GTK closes its dialog for a preview: it comes back after that
         request->was_previewed = false;
         const Ref<GtkPrintOperation> operation = print_operation_new(request);
-        GError *error = nullptr;
         const GtkPrintOperationResult result =
-            gtk_print_operation_run(operation.get(), GTK_PRINT_OPERATION_ACTION_PRINT_DIALOG, parent, &error);
-        request->progress.reset();
-        if (const OwnedGError owned(error); result == GTK_PRINT_OPERATION_RESULT_ERROR)
-            qdl_cmd_context_error_info(
-                QDL_CMD_CONTEXT(request->wbc),
-                error_info_new_str_with_details(_("Printing failed"), error_info_new_str(error->message)).get());
+            print_operation_run(operation.get(), GTK_PRINT_OPERATION_ACTION_PRINT_DIALOG, request);
         if (result != GTK_PRINT_OPERATION_RESULT_CANCEL)
             take_choices(request, operation.get());
     } while (request->was_previewed);
@@ -350,5 +418,5 @@ void sheet_print(GtkWindow *parent, WorkbookControl *wbc, Sheet *sheet, bool pre
         if (!wants_print)
             return;
     }
-    print_with_dialog(parent, &request);
+    print_with_dialog(&request);
 }

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "base/file_successor.h"
 #include "core/workbook/workbook_control.h"
 #include "print/print_job.h"
 #include "print/print_progress.h"
@@ -21,7 +22,10 @@ struct PrintRequest {
     SheetPrintJob job = {};                 // of the last run
     bool was_previewed = false;
     GtkWindow *parent = nullptr;
-    std::unique_ptr<PrintProgress> progress = {}; // from the end of the dialog until all pages are drawn
+    std::unique_ptr<PrintProgress> progress = {};             // from the end of the dialog until all pages are drawn
+    Owned<cairo_surface_t, cairo_surface_destroy> paper = {}; // that GTK hands over; it knows whether all was written
+    std::unique_ptr<FileSuccessor> output = {};               // of the file into which is printed
+    gulong output_hook = 0;                                   // by which GTK finds it
 };
 
 // Shows the dialog, or with `preview` the pages at once. Returns when all is done. The parent may be null.
@@ -29,3 +33,6 @@ void sheet_print(GtkWindow *parent, WorkbookControl *wbc, Sheet *sheet, bool pre
 
 // The operation that sheet_print runs. The request outlives it.
 Ref<GtkPrintOperation> print_operation_new(PrintRequest *request);
+// Says what goes wrong. A file that was there is replaced only by a whole one.
+GtkPrintOperationResult print_operation_run(GtkPrintOperation *operation, GtkPrintOperationAction action,
+                                            PrintRequest *request);

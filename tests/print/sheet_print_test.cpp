@@ -6,10 +6,15 @@
 #include "core/workbook/workbook.h"
 #include "print/print_preview.h"
 #include "print/sheet_print.h"
+#include "support/answer_next.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
+
+#include <csignal>
+#include <sanitizer/lsan_interface.h>
+#include <sys/resource.h>
 
 namespace
 {
@@ -105,6 +110,52 @@ TEST_F(SheetPrint, KnowsThePrinterAgainButNamesTheFileAfterTheWorkbook)
     EXPECT_EQ(value(GTK_PRINT_SETTINGS_PRINTER), "Office");
     EXPECT_EQ(value(GTK_PRINT_SETTINGS_COLLATE), "none"); // that was for another print
     EXPECT_EQ(gtk_print_settings_get_scale(settings), 100);
+}
+
+// In GTK's dialog, as soon as it has found its printers.
+static gboolean press_print(void *)
+{
+    GtkDialog *dialog = modal_dialog();
+    GObject *printer = nullptr;
+    if (dialog)
+        g_object_get(dialog, "selected-printer", &printer, nullptr);
+    if (!printer)
+        return true;
+    g_object_unref(printer);
+    gtk_dialog_response(dialog, GTK_RESPONSE_OK);
+    return false;
+}
+
+TEST_F(SheetPrint, ReplacesAFileOnlyByAWholeOne)
+{
+    gtk_init(nullptr, nullptr);
+    g_object_set(gtk_settings_get_default(), "gtk-print-backends", "file", nullptr);
+    PrintRequest request(book.wbc, book.sheet("One"), PRINT_ACTIVE_SHEET);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    for (const bool is_full : {true, false}) {
+        const ScratchFolder folder;
+        const Ref<GtkPrintOperation> operation = print_operation_new(&request);
+        GtkPrintSettings *settings = gtk_print_operation_get_print_settings(operation.get());
+        gtk_print_settings_set_printer(settings, "Print to File");
+        gtk_print_settings_set(settings, GTK_PRINT_SETTINGS_OUTPUT_URI, ("file://" + folder / "old.pdf").c_str());
+        std::function<void()> go_on = [&] { // after GTK's question, which it asks where there is a file
+            folder.write("old.pdf", "old");
+            const rlimit room = {is_full ? 1000 : before.rlim_cur, before.rlim_max};
+            setrlimit(RLIMIT_FSIZE, &room);
+        };
+        g_signal_connect(operation.get(), "custom-widget-apply",
+                         G_CALLBACK(+[](void *, void *, const std::function<void()> *go_on) { (*go_on)(); }), &go_on);
+        g_timeout_add(50, press_print, nullptr);
+        const size_t told = book.wbc->errors.size();
+        const __lsan::ScopedDisabler backends_leak;
+        print_operation_run(operation.get(), GTK_PRINT_OPERATION_ACTION_PRINT_DIALOG, &request);
+        setrlimit(RLIMIT_FSIZE, &before);
+        EXPECT_EQ(folder.read("old.pdf").substr(0, 4), is_full ? "old" : "%PDF");
+        EXPECT_EQ(book.wbc->errors.size() > told, is_full);
+    }
+    signal(SIGXFSZ, handler);
 }
 
 TEST_F(SheetPrint, PrintsTheSelectionOrSaysWhyNot)
