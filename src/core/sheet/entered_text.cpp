@@ -122,3 +122,9 @@ std::string cell_get_shown_day(const Cell *cell)
     const std::string text = format_value(shown, cell->value, nullptr, -1, date_conv);
     return reads_back(cell->value, text, shown, date_conv, true) ? text : "";
 }
+
+bool cell_reads_as_day(const Cell *cell, const char *text)
+{
+    const OwnedValue typed(format_match(text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell)));
+    return typed && value_type_is_number(typed->type) && typed->fmt && style_format_is_date_or_time(typed->fmt);
+}

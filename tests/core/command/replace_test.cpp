@@ -116,6 +116,19 @@ TEST(SearchReplace, DaysTypedWithoutAYearHaveTheOneThatIsSeen)
     EXPECT_EQ(shown(), before);
 }
 
+// The "-" goes from the telephone number only; a day stays one, and May is a name here.
+TEST(SearchReplace, TheLookOfADayStaysWhereItWouldBeNoDay)
+{
+    TestBook book("030-12 May | 5/7/2026");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "d-mmm-yyyy");
+    sheet_apply_style(book.sheet(), &whole_sheet, style);
+    for (const auto &[search, replace] : {std::pair("-", ""), std::pair("May", "Maya")})
+        ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request(search, replace))));
+    EXPECT_EQ(book.value("A1"), "03012 Maya");
+    EXPECT_EQ(cell_get_shown_text(book.cell("B1")), "7-May-2026");
+}
+
 TEST(SearchReplace, WhatIsNotThereIsSaidAndLeavesNothingToUndo)
 {
     TestBook book("plum");
