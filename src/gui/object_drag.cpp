@@ -75,6 +75,11 @@ static void fit_controls(SheetControlGUI *scg, ObjectHandle handle)
             const bool is_end = drawn[i] > drawn[opposite], is_moved = handle == WHOLE_OBJECT; // and stays as large
             coords[i] += way_to_line(scg, i % 2 == 0, drawn[is_end && is_moved ? opposite : i], is_end && !is_moved);
         }
+        for (size_t i = 0; i < 2; ++i) // a low one across a line would be nothing but that line
+            if (std::abs(coords[i] - coords[i + 2]) < std::abs(drawn[i] - drawn[i + 2]) / 2) {
+                coords[i] = drawn[i];
+                coords[i + 2] = drawn[i + 2];
+            }
         scg_each_pane(scg, [so = so](QdlPane *pane) { qdl_pane_object_update_bbox(pane, so); });
     }
 }

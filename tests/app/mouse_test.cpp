@@ -354,6 +354,18 @@ TEST(Mouse, ACheckBoxDrawnAroundACellIsThatCells)
     EXPECT_EQ(places(window.book.sheet()), "C3");
 }
 
+TEST(Mouse, AControlDrawnAcrossALineOfTheGridIsNotFlat)
+{
+    Hands hands;
+    AppWindow window;
+    window.choose("CreateCheckbox");
+    window.point("B2", 0.3, 0.8);
+    hands.press();
+    window.point("D3", 0.3, 0.2);
+    hands.release();
+    EXPECT_EQ(places(window.book.sheet()), "B2:D3");
+}
+
 TEST(Mouse, WhatWaitsForItsPlaceGetsItOnTheSheetThatIsShown)
 {
     Hands hands;
