@@ -209,11 +209,13 @@ static const Cell *first_content(const Sheet *sheet, const Range &r, int line, b
 static bool have_units(const Sheet *sheet, const std::vector<Range> &parts, bool top)
 {
     int headers = 0, units = 0;
+    bool are_rows_named = false, has_wide_header = false;
     for (const Range &r : parts) {
         const int last = top ? r.end.col : r.end.row;
         const Cell *header = nullptr; // which may stand above several: a day over what is ordered for it
         for (int i = top ? r.start.col : r.start.row; i <= last; ++i) {
-            if (const Cell *own = top ? content_at(sheet, i, r.start.row) : content_at(sheet, r.start.col, i)) {
+            const Cell *own = top ? content_at(sheet, i, r.start.row) : content_at(sheet, r.start.col, i);
+            if (own) {
                 header = own;
                 ++headers;
             }
@@ -221,13 +223,19 @@ static bool have_units(const Sheet *sheet, const std::vector<Range> &parts, bool
             if (!unit)
                 continue;
             const Cell *next = first_content(sheet, r, i, top, 2);
-            if (!header || !next || kind_of(header) != VALUE_STRING || kind_of(unit) != VALUE_STRING ||
-                kind_of(next) != VALUE_FLOAT || value_equal(header->value, unit->value))
+            if (!header && next && kind_of(unit) == VALUE_STRING && kind_of(next) == VALUE_STRING) {
+                are_rows_named = true; // "Name", left of the days
+                continue;
+            }
+            has_wide_header |= !own;
+            if (!header || !next || (kind_of(header) != VALUE_STRING && !is_date(header)) ||
+                kind_of(unit) != VALUE_STRING || kind_of(next) != VALUE_FLOAT ||
+                value_equal(header->value, unit->value))
                 return false;
             ++units;
         }
     }
-    return units > 0 && headers > 1;
+    return units > 0 && headers > 1 && (has_wide_header || !are_rows_named);
 }
 
 static bool have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)

@@ -163,6 +163,21 @@ SortPermutation sort_contents(SortData *data)
     return perm;
 }
 
+// Whether what is counted below a table begins with its second row, and the first one holds texts alone: "Guest" above the names.
+static bool is_counted_below_first(const Sheet *sheet, const Range &table)
+{
+    const auto &[start, end] = table;
+    const auto is_other = [](const Cell *cell) { return !cell_is_empty(cell) && cell->value->type != VALUE_STRING; };
+    const auto counts = [&](const Cell *cell) {
+        return cell_reads(cell, [&](const Range &read) {
+            return range_overlap(&read, &table) && read.start.row == start.row + 1 && read.end.row >= end.row;
+        });
+    };
+    const Range head = {start, {end.col, start.row}};
+    const Range below = {{start.col, end.row + 1}, {end.col, std::min(end.row + 2, SHEET_MAX_ROWS - 1)}};
+    return end.row > start.row + 1 && !sheet_has_cell(sheet, head, is_other) && sheet_has_cell(sheet, below, counts);
+}
+
 int sort_heading_rows(const Sheet *sheet, const Range &range)
 {
     const int own = range_heading_lines(sheet, range, true), first = range.start.row;
@@ -172,5 +187,8 @@ int sort_heading_rows(const Sheet *sheet, const Range &range)
     sheet_filter_guess_region(sheet, &table);
     const Range above = {{table.start.col, std::max(first - 1, 0)}, {table.end.col, std::max(first - 1, 0)}};
     const bool is_top = first == 0 || sheet_is_region_empty(sheet, &above);
-    return is_top && table.end.row > first ? range_heading_lines(sheet, table, true) : 0;
+    if (!is_top || table.end.row <= first)
+        return 0;
+    const int lines = range_heading_lines(sheet, table, true);
+    return lines ? lines : is_counted_below_first(sheet, table);
 }

@@ -48,7 +48,8 @@ TEST(Sort, PutsEveryKindInItsPlace)
 TEST(Sort, KnowsTheHeadingOfAColumnByItsTable)
 {
     const TestBook book(
-        "Day | Site | Species\n1 | Mill | Teal\n2 | Brook | Coot\n3 | Brook | Gull\n\nMill | b\nBrook | a");
+        "Day | Site | Species\n1 | Mill | Teal\n2 | Brook | Coot\n3 | Brook | Gull\n\nMill | b\nBrook | a\n\n"
+        "Guest | Comes\nBea | yes\nAda | no\n | =SUM(B10:B11)\n\nBea | yes\nAda | no\n | =SUM(B14:B15)");
     const struct {
         const char *what;
         Range range;
@@ -56,7 +57,8 @@ TEST(Sort, KnowsTheHeadingOfAColumnByItsTable)
     } cases[] = {
         {"the table", {{0, 0}, {2, 3}}, 1},        {"one of its columns", {{1, 0}, {1, 3}}, 1},
         {"two of them", {{1, 0}, {2, 3}}, 1},      {"some of its rows", {{1, 1}, {1, 3}}, 0},
-        {"a table of texts", {{0, 5}, {0, 6}}, 0},
+        {"a table of texts", {{0, 5}, {0, 6}}, 0}, {"counted from its second row on", {{0, 8}, {1, 11}}, 1},
+        {"its names alone", {{0, 8}, {0, 10}}, 1}, {"counted from its first row on", {{0, 13}, {1, 15}}, 0},
     };
     for (const auto &[what, range, headings] : cases)
         EXPECT_EQ(sort_heading_rows(book.sheet(), range), headings) << what;
@@ -66,6 +68,9 @@ TEST(Sort, KnowsASecondHeadingBelowOneThatStandsAboveSeveral)
 {
     for (const auto &[cells, headings] :
          {std::pair("Name | Tuesday |  | Total\n | Bread | Buns |\nBea | 3 |  | 3\nAda | 2 | 1 | 3", 2),
+          {" | Tuesday |  | Total\nName | Bread | Buns |\nBea | 3 |  | 3\nAda | 2 | 1 | 3", 2},
+          {" | 6/1/2026 |  | 6/2/2026\nName | Bread | Buns | Bread\nBea | 3 |  | 3\nAda | 2 | 1 | 3", 2},
+          {" | Tuesday | Friday | Total\nBea | none | some | 3\nAda | 2 | 1 | 3", 1},
           {"Name | Tuesday |  | Total\nBea | none | some | 3\nAda | 2 | 1 | 3", 1}}) {
         const TestBook book(cells);
         EXPECT_EQ(sort_heading_rows(book.sheet(), {{0, 0}, {3, 3}}), headings) << cells;
