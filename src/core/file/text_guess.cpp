@@ -57,12 +57,12 @@ struct Word {
 };
 } // namespace
 
-// "1.234,50", as other countries write it that have a decimal comma, too.
+// "1.234,50" or "1 234,50", as other countries write it that have a decimal comma, too.
 static bool has_groups_before_comma(std::string_view number)
 {
     const size_t comma = number.find(',');
-    for (size_t at = number.find_first_of(".'"); at != number.npos; at = number.find_first_of(".'", at + 1))
-        if (at > comma || std::min(number.find_first_of(".',", at + 1), number.size()) != at + 4)
+    for (size_t at = number.find_first_of(".' "); at != number.npos; at = number.find_first_of(".' ", at + 1))
+        if (at > comma || std::min(number.find_first_of(".' ,", at + 1), number.size()) != at + 4)
             return false;
     return comma != number.npos;
 }
@@ -86,7 +86,7 @@ static Word word_around(std::string_view record, size_t separator, bool has_stro
     const auto is_text = [](char c) { return g_ascii_isalnum(c) || c == '"' || c == ','; };
     const std::string number(word.substr(first, last + 1 - first));
     const bool is_decimal = number.find(',') == number.rfind(',') &&
-                            number.find_first_not_of("0123456789,.'") == number.npos &&
+                            number.find_first_not_of("0123456789,.' ") == number.npos &&
                             (has_stronger || (format_get_arg_sep() != ',' && has_groups_before_comma(number)));
     const auto is_number = [](std::string_view text) {
         return OwnedValue(format_match_number(std::string(text).c_str(), nullptr, nullptr)) != nullptr;

@@ -162,6 +162,7 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
                                                            {"0.1,0.2,0.3", ","},
                                                            {"10:01,3.5\n10:02,3.7", ","},
                                                            {"-1.234,50 €\n3,00 €", ""},
+                                                           {"1 234,50\n2 345,60", ""},
                                                            {"Year,Visitors\n2025,15\n2026,17\n2027,9\n", ","}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
