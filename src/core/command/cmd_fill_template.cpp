@@ -16,6 +16,7 @@
 #include "core/workbook/kept_sheets.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+#include "core/workbook/workbook_view.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -159,5 +160,11 @@ Outcome cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone
     };
     if (splits_array(range_of(cmd->merge_zone)) || std::ranges::any_of(cmd->merge_fields, splits_its_array))
         return Outcome::REFUSED;
-    return command_push_undo(wbc, std::move(cmd));
+    const Workbook *wb = wb_control_workbook(wbc);
+    const int present = workbook_sheet_count(wb);
+    if (refused(command_push_undo(wbc, std::move(cmd))))
+        return Outcome::REFUSED;
+    if (workbook_sheet_count(wb) > present) // the new tabs may be out of sight, beyond the others
+        wb_view_sheet_focus(wb_control_view(wbc), workbook_sheet_by_index(wb, present));
+    return Outcome::DONE;
 }

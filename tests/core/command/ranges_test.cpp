@@ -177,6 +177,7 @@ TEST(Letters, AreWrittenForRowsSeenAndReadTheRestOfTheTemplate)
     ASSERT_FALSE(
         refused(cmd_merge_data(book.wbc, book.sheet(), cells(book, "A1:D2"), std::move(fields), std::move(data))));
     ASSERT_EQ(workbook_sheet_count(book.wb), 4);
+    EXPECT_EQ(wb_control_cur_sheet(book.wbc), workbook_sheet_by_index(book.wb, 2)) << "the first letter is shown";
     const Sheet *last = workbook_sheet_by_index(book.wb, 3);
     const auto text = [&](int col) { return cell_get_rendered_text(sheet_cell_get(last, col, 0)); };
     EXPECT_EQ(text(0), "Cai");
