@@ -154,6 +154,7 @@ static QdlExpr *typed_number(const char *text, const Workbook *wb, bool *loses_f
     case QuantityKind::DAY:
     case QuantityKind::MOMENT:
     case QuantityKind::TIME:
+    case QuantityKind::CLOCK:
     case QuantityKind::DURATION:
     case QuantityKind::AMOUNT:
         *loses_format = true;

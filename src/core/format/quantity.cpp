@@ -27,7 +27,8 @@ constexpr Kinds only(QuantityKind kind)
 }
 
 constexpr Kinds ANY = ~0u, NUMBERS = only(NUMBER), PERCENTAGES = only(PERCENTAGE), AMOUNTS = only(AMOUNT),
-                MOMENTS = only(MOMENT), DAYS = only(DAY) | MOMENTS, TIMES = only(TIME) | only(DURATION);
+                MOMENTS = only(MOMENT), DAYS = only(DAY) | MOMENTS, CLOCKS = only(CLOCK),
+                TIMES = only(TIME) | CLOCKS | only(DURATION);
 
 struct Rule {
     QuantityOperation operation; // sums and products in either order
@@ -41,7 +42,10 @@ constexpr Rule rules[] = {
     {ALIKE, PERCENTAGES, AMOUNTS, AMOUNT},    // a selected row with a share and a price
     {TOTAL, PERCENTAGES, AMOUNTS, AMOUNT},
     {TOTAL, NUMBERS | TIMES, TIMES, DURATION},
-    {TOTAL, NUMBERS, DAYS, NUMBER}, // a sum of days is none
+    {TOTAL, NUMBERS, DAYS, NUMBER},          // a sum of days is none
+    {ADD, only(DURATION), CLOCKS, DURATION}, // "1-A1+B1", from late in the evening until the morning
+    {ADD, CLOCKS, CLOCKS, DURATION},
+    {ADD, CLOCKS, TIMES, CLOCK}, // 2:30 PM and 45 minutes are 3:15 PM
     {ADD, TIMES, TIMES, DURATION},
     {ADD, DAYS, TIMES, MOMENT},
     {SUBTRACT, NUMBERS | TIMES, TIMES, DURATION}, // also "-A1" and "1-A1", the rest of the day
@@ -154,7 +158,7 @@ static QuantityKind result_kind(QuantityOperation operation, const Quantity &lef
 
 static bool counts_seconds(QuantityKind kind)
 {
-    return kind == TIME || kind == DURATION || kind == MOMENT;
+    return TIMES & only(kind) || kind == MOMENT;
 }
 
 static void take_over(Quantity &result, const Quantity &operand)
@@ -269,6 +273,8 @@ static void read_time(Quantity &quantity)
     for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
         if (piece.elapsed)
             quantity.kind = DURATION;
+        if (piece.kind == FormatPieceKind::HALF_OF_DAY && quantity.kind == TIME)
+            quantity.kind = CLOCK;
         if (piece.kind == FormatPieceKind::SECOND)
             quantity.most = std::max(quantity.most, piece.decimals);
     }
@@ -412,8 +418,8 @@ static StyleFormat *moment_format(const Quantity &quantity)
         return style_format_ref(style_format_default_date_time());
     if (quantity_of(quantity.format, nullptr).kind == MOMENT)
         return style_format_ref(quantity.format);
-    const bool is_clock = quantity.time && quantity_of(quantity.time, nullptr).kind == TIME;
-    const StyleFormat *time = is_clock ? quantity.time : style_format_default_time();
+    const QuantityKind kind = quantity.time ? quantity_of(quantity.time, nullptr).kind : DURATION;
+    const StyleFormat *time = kind == TIME || kind == CLOCK ? quantity.time : style_format_default_time();
     return style_format_new_XL((quantity.format->format + " " + time->format).c_str(), false);
 }
 
@@ -452,6 +458,7 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
         return moment_format(quantity);
     case TIME:
         return seen_or(style_format_default_time());
+    case CLOCK: // has no room for seconds where only the other operand had some
     case DURATION:
         return duration_format(quantity);
     case FRACTION:
@@ -496,7 +503,9 @@ bool quantity_is_same(StyleFormat *one, StyleFormat *other)
         return true;
     const Quantity first = quantity_of(one, nullptr), second = quantity_of(other, nullptr);
     const auto kind = [](const Quantity &quantity) { // "1.25E-05" is a plain number
-        return quantity.format && quantity.format->family == FMT_SCIENTIFIC ? NUMBER : quantity.kind;
+        return quantity.format && quantity.format->family == FMT_SCIENTIFIC ? NUMBER
+               : quantity.kind == CLOCK                                     ? TIME
+                                                                            : quantity.kind;
     };
     return kind(first) == kind(second) && !first.code == !second.code && unit_of(first) == unit_of(second) &&
            (one->family == FMT_TEXT) == (other->family == FMT_TEXT);

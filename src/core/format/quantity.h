@@ -13,7 +13,8 @@ enum class QuantityKind : uint8_t {
     AMOUNT, // of money
     DAY,
     MOMENT, // a day with its time
-    TIME,
+    TIME,   // of day, or how long something takes
+    CLOCK,  // "2:30 PM", certainly a time of day
     DURATION,
     FRACTION, // "5 1/2"
     OTHER     // a format that says more than these, such as "0 kg"
