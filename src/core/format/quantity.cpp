@@ -141,6 +141,8 @@ static QuantityKind result_kind(QuantityOperation operation, const Quantity &lef
     const bool stand_together = operation == ALIKE || operation == TOTAL;
     if (stand_together && (is_share_beside_count(left, right) || is_share_beside_count(right, left)))
         return NUMBER;
+    if (operation == DIVIDE && left.kind == AMOUNT && right.has_no_unit)
+        return NUMBER;
     const bool either_order = operation == ADD || operation == MULTIPLY;
     if (operation == MULTIPLY)
         for (const auto &[one, other] : {std::pair(&left, &right), std::pair(&right, &left)})

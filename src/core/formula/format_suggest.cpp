@@ -10,8 +10,9 @@
 #include <algorithm>
 #include <vector>
 
-static constexpr int DEEPEST = 500;        // nested deeper than that, a formula suggests nothing
-static constexpr int MOST_CELLS_READ = 30; // of a range: they tell what the others are
+static constexpr int DEEPEST = 500;           // nested deeper than that, a formula suggests nothing
+static constexpr int MOST_CELLS_READ = 30;    // of a range: they tell what the others are
+static constexpr int MOST_AMOUNTS_READ = 300; // one in another currency may stand far below
 
 static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth);
 
@@ -59,16 +60,17 @@ static Quantity suggest_range(const Value *range, const EvalPos *epos)
         return result;
     std::pair<StyleFormat *, bool> before; // counts may begin with a nought
     int cells = 0;
-    workbook_foreach_cell_in_range(epos, range, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | CELL_WALK_LOOK,
-                                   [&](Sheet *, int, int, Cell *cell) -> Value * {
-                                       StyleFormat *format = cell_get_format(cell);
-                                       const std::pair seen(format, value_is_above_one(cell->value));
-                                       if (seen != before || style_format_is_general(format))
-                                           result = quantity_result(QuantityOperation::ALIKE, result,
-                                                                    quantity_of(format, cell->value));
-                                       before = seen;
-                                       return ++cells < MOST_CELLS_READ ? nullptr : value_terminate_err;
-                                   });
+    workbook_foreach_cell_in_range(
+        epos, range, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | CELL_WALK_LOOK,
+        [&](Sheet *, int, int, Cell *cell) -> Value * {
+            StyleFormat *format = cell_get_format(cell);
+            const std::pair seen(format, value_is_above_one(cell->value));
+            if (seen != before || style_format_is_general(format))
+                result = quantity_result(QuantityOperation::ALIKE, result, quantity_of(format, cell->value));
+            before = seen;
+            const int most = result.kind == QuantityKind::AMOUNT ? MOST_AMOUNTS_READ : MOST_CELLS_READ;
+            return ++cells < most ? nullptr : value_terminate_err;
+        });
     return result;
 }
 
@@ -164,6 +166,24 @@ static Quantity suggest_leaf(const QdlExpr *expr, const EvalPos *epos, int depth
     }
 }
 
+// The second operand. A total of dollars and euros in another cell looks like a plain number, but an amount's part of it is a
+// share. What that cell's formula divides by isn't looked at again: formulas may read each other in a ring.
+static Quantity suggest_right(const QdlExpr *operation, const Quantity &left, const EvalPos *epos, int depth)
+{
+    constexpr int IN_OTHER_CELL = DEEPEST / 2;
+    const QdlExpr *right = operation->binary.right;
+    Quantity result = suggest(right, epos, depth);
+    const bool may_be_share = operation->oper == QDL_EXPR_OP_DIV && left.kind == QuantityKind::AMOUNT;
+    if (!may_be_share || result.format || right->oper != QDL_EXPR_OP_CELLREF || depth >= IN_OTHER_CELL)
+        return result;
+    if (const Cell *cell = referenced_cell(right, epos); cell && cell_has_expr(cell)) {
+        EvalPos there;
+        eval_pos_init(&there, cell->base.sheet, &cell->pos);
+        result.has_no_unit = suggest(cell->base.expression, &there, depth + IN_OTHER_CELL).has_no_unit;
+    }
+    return result;
+}
+
 static QuantityOperation operation_of(QdlExprOp oper)
 {
     return oper == QDL_EXPR_OP_ADD    ? QuantityOperation::ADD
@@ -194,7 +214,7 @@ static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth)
                      : quantity_result(operation_of(spine.back()->oper), result,
                                        subtracts_heading_above(spine.back(), epos)
                                            ? result
-                                           : suggest(spine.back()->binary.right, epos, depth + 1));
+                                           : suggest_right(spine.back(), result, epos, depth + 1));
     return result;
 }
 

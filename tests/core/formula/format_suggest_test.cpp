@@ -235,6 +235,23 @@ TEST(FormatSuggestion, KeepsDecimalsDownAColumn)
     EXPECT_EQ(cell_get_rendered_text(book.cell("B3")), "$83.33");
 }
 
+// Dollars, with euros at the end of a long list.
+TEST(FormatSuggestion, FindsAnotherCurrencyFarBelow)
+{
+    TestBook book;
+    for (int row = 1; row <= 50; ++row)
+        book.type(("A" + std::to_string(row)).c_str(), "$10");
+    book.type("C1", "=sum(A1:A50)");
+    book.type("C2", "=A1/C1");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("C1")), "$500.00");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("C2")), "0.02");
+    book.type("A50", "10");
+    cell_set_format(book.cell("A50"), "[$EUR] 0.00");
+    book.type("A1", "$10.00");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("C1")), "500");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("C2")), "0.02"); // a share, no two cents
+}
+
 // The first row's difference reads the heading. It is filled down, and tells days there.
 TEST(FormatSuggestion, SeesTheHeadingAboveAList)
 {
