@@ -355,7 +355,7 @@ std::vector<OwnedValue> cell_get_references(const Cell *cell)
     return references;
 }
 
-bool cell_reads(const Cell *cell, const std::function<bool(const Range &)> &is_meant)
+bool cell_reads(const Cell *cell, const std::function<bool(const Range &)> &is_meant, const Sheet *sheet)
 {
     if (!cell)
         return false;
@@ -365,7 +365,7 @@ bool cell_reads(const Cell *cell, const std::function<bool(const Range &)> &is_m
         Sheet *first_sheet, *last_sheet;
         Range read;
         rangeref_normalize(value_get_rangeref(value.get()), &pos, &first_sheet, &last_sheet, &read);
-        reads |= first_sheet == cell->base.sheet && is_meant(read);
+        reads |= first_sheet == (sheet ? sheet : cell->base.sheet) && is_meant(read);
     }
     return reads;
 }

@@ -35,8 +35,8 @@ int ranges_heading_lines(const Sheet *sheet, const std::vector<Range> &parts, bo
 bool range_names_times(const Sheet *sheet, const Range &line);
 // What a cell's formula refers to, also that of an array which begins there.
 std::vector<OwnedValue> cell_get_references(const Cell *cell);
-// Whether a formula reads such a range on its sheet.
-bool cell_reads(const Cell *cell, const std::function<bool(const Range &)> &is_meant);
+// Whether a formula reads such a range on a sheet; null: its own.
+bool cell_reads(const Cell *cell, const std::function<bool(const Range &)> &is_meant, const Sheet *sheet = nullptr);
 // Whether it reads all of one, as the total below a table does.
 bool cell_reads_all_of(const Cell *cell, const Range &range);
 // The last of a table's rows, given without its headings, that is no total. Totals are the last rows, from the first one that sums

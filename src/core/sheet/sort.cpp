@@ -1,6 +1,7 @@
 #include "core/sheet/sort.h"
 
 #include "base/text.h"
+#include "core/formula/dependent.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -163,19 +164,21 @@ SortPermutation sort_contents(SortData *data)
     return perm;
 }
 
-// Whether what is counted below a table begins with its second row, and the first one holds texts alone: "Guest" above the names.
-static bool is_counted_below_first(const Sheet *sheet, const Range &table)
+// Whether formulas read all rows of a table but the first one, which holds texts alone: "Guest" above names that are counted.
+static bool is_read_below_first(const Sheet *sheet, const Range &table)
 {
     const auto &[start, end] = table;
-    const auto is_other = [](const Cell *cell) { return !cell_is_empty(cell) && cell->value->type != VALUE_STRING; };
-    const auto counts = [&](const Cell *cell) {
-        return cell_reads(cell, [&](const Range &read) {
-            return range_overlap(&read, &table) && read.start.row == start.row + 1 && read.end.row >= end.row;
-        });
+    int first = end.row, last = start.row;
+    const auto look = [&](const Range &read) {
+        if (range_overlap(&read, &table) && range_height(&read) > 1) {
+            first = std::min(first, read.start.row);
+            last = std::max(last, read.end.row);
+        }
+        return false;
     };
-    const Range head = {start, {end.col, start.row}};
-    const Range below = {{start.col, end.row + 1}, {end.col, std::min(end.row + 2, SHEET_MAX_ROWS - 1)}};
-    return end.row > start.row + 1 && !sheet_has_cell(sheet, head, is_other) && sheet_has_cell(sheet, below, counts);
+    range_each_reader(sheet, table, [&](const Cell *reader) { (void)cell_reads(reader, look, sheet); });
+    const auto is_other = [](const Cell *cell) { return !cell_is_empty(cell) && cell->value->type != VALUE_STRING; };
+    return first == start.row + 1 && last >= end.row && !sheet_has_cell(sheet, {start, {end.col, start.row}}, is_other);
 }
 
 int sort_heading_rows(const Sheet *sheet, const Range &range)
@@ -190,5 +193,5 @@ int sort_heading_rows(const Sheet *sheet, const Range &range)
     if (!is_top || table.end.row <= first)
         return 0;
     const int lines = range_heading_lines(sheet, table, true);
-    return lines ? lines : is_counted_below_first(sheet, table);
+    return lines ? lines : is_read_below_first(sheet, table);
 }

@@ -49,16 +49,18 @@ TEST(Sort, KnowsTheHeadingOfAColumnByItsTable)
 {
     const TestBook book(
         "Day | Site | Species\n1 | Mill | Teal\n2 | Brook | Coot\n3 | Brook | Gull\n\nMill | b\nBrook | a\n\n"
-        "Guest | Comes\nBea | yes\nAda | no\n | =SUM(B10:B11)\n\nBea | yes\nAda | no\n | =SUM(B14:B15)");
+        "Guest | Comes\nBea | yes\nAda | no\n | =SUM(B10:B11)\n\nBea | yes\nAda | no\n | =SUM(B14:B15)\n\n"
+        "Guest | Comes |  | =SUM(A19:A20)\nBea | yes\nAda | no");
     const struct {
         const char *what;
         Range range;
         int headings;
     } cases[] = {
-        {"the table", {{0, 0}, {2, 3}}, 1},        {"one of its columns", {{1, 0}, {1, 3}}, 1},
-        {"two of them", {{1, 0}, {2, 3}}, 1},      {"some of its rows", {{1, 1}, {1, 3}}, 0},
-        {"a table of texts", {{0, 5}, {0, 6}}, 0}, {"counted from its second row on", {{0, 8}, {1, 11}}, 1},
-        {"its names alone", {{0, 8}, {0, 10}}, 1}, {"counted from its first row on", {{0, 13}, {1, 15}}, 0},
+        {"the table", {{0, 0}, {2, 3}}, 1},           {"one of its columns", {{1, 0}, {1, 3}}, 1},
+        {"two of them", {{1, 0}, {2, 3}}, 1},         {"some of its rows", {{1, 1}, {1, 3}}, 0},
+        {"a table of texts", {{0, 5}, {0, 6}}, 0},    {"counted from its second row on", {{0, 8}, {1, 11}}, 1},
+        {"its names alone", {{0, 8}, {0, 10}}, 1},    {"counted from its first row on", {{0, 13}, {1, 15}}, 0},
+        {"counted beside it", {{0, 17}, {1, 19}}, 1},
     };
     for (const auto &[what, range, headings] : cases)
         EXPECT_EQ(sort_heading_rows(book.sheet(), range), headings) << what;
