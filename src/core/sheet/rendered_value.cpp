@@ -163,6 +163,18 @@ static double unzoomed_text_room(const Cell *cell)
     return (cell_text_room(cell) + around) / zoom_of(cell) - around;
 }
 
+// Whether a shorter text still says what the cell's look does: without its cents, 1474.50 would be another amount.
+static bool says_the_same(const Cell *cell, const std::string &text)
+{
+    constexpr int CENTS = 2;
+    StyleFormat *look = cell_get_format(cell);
+    if (format_is_plain_for(look, cell->value))
+        return true;
+    const OwnedValue seen(format_match_number(text.c_str(), nullptr, nullptr));
+    const double least = std::pow(10, -std::min(quantity_of(look, nullptr).most, CENTS));
+    return seen && std::fabs(value_get_as_float(seen.get()) - value_get_as_float(cell->value)) < 0.501 * least;
+}
+
 // A number that is too long for its room is written with as many digits as fit.
 static void shorten(RenderedValue *rv, const Cell *cell, const QdlStyle *style, PangoContext *context)
 {
@@ -177,6 +189,8 @@ static void shorten(RenderedValue *rv, const Cell *cell, const QdlStyle *style, 
             format_value(style_format_general(), cell->value, nullptr, characters, cell_date_conv(cell));
         if (text == rendered_value_get_text(rv))
             continue;
+        if (!says_the_same(cell, text))
+            return;
         pango_layout_set_text(rv->layout.get(), text.c_str(), int(text.size()));
         rendered_value_remeasure(rv);
     }
