@@ -290,8 +290,10 @@ bool value_is_above_one(const Value *value)
 static Quantity read_format(StyleFormat *format)
 {
     Quantity quantity;
-    if (format->family == FMT_TEXT || format == style_format_plain())
+    if (format->family == FMT_TEXT || format == style_format_plain()) {
+        quantity.has_no_unit = format == style_format_plain();
         return quantity;
+    }
     if (is_digits_format(format) || is_shelf_mark_format(format)) {
         quantity.code = format;
         return quantity;
@@ -495,6 +497,8 @@ static StyleFormat *without_colors_of_size(StyleFormat *format)
 
 StyleFormat *quantity_format(const Quantity &quantity)
 {
+    if (quantity.has_no_unit)
+        return style_format_ref(style_format_plain());
     OwnedFormat format(format_of_kind(quantity));
     return format && quantity.is_other_size ? without_colors_of_size(format.get()) : format.release();
 }

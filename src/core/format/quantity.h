@@ -45,7 +45,8 @@ enum class QuantityOperation : uint8_t {
 };
 
 bool value_is_above_one(const Value *value); // or below minus one: it may be a count, and is hardly a share
-// The format of a number that looks like one, whatever it was made of: a test over prices gives no price. Borrowed.
+// The format of a number that looks like one, whatever it was made of: a test over prices gives no price, nor do dollars and euros
+// together. Borrowed.
 StyleFormat *style_format_plain();
 // What a cell with this format and value holds. The value may be null.
 Quantity quantity_of(StyleFormat *format, const Value *value);

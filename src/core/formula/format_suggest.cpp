@@ -166,24 +166,6 @@ static Quantity suggest_leaf(const QdlExpr *expr, const EvalPos *epos, int depth
     }
 }
 
-// The second operand. A total of dollars and euros in another cell looks like a plain number, but an amount's part of it is a
-// share. What that cell's formula divides by isn't looked at again: formulas may read each other in a ring.
-static Quantity suggest_right(const QdlExpr *operation, const Quantity &left, const EvalPos *epos, int depth)
-{
-    constexpr int IN_OTHER_CELL = DEEPEST / 2;
-    const QdlExpr *right = operation->binary.right;
-    Quantity result = suggest(right, epos, depth);
-    const bool may_be_share = operation->oper == QDL_EXPR_OP_DIV && left.kind == QuantityKind::AMOUNT;
-    if (!may_be_share || result.format || right->oper != QDL_EXPR_OP_CELLREF || depth >= IN_OTHER_CELL)
-        return result;
-    if (const Cell *cell = referenced_cell(right, epos); cell && cell_has_expr(cell)) {
-        EvalPos there;
-        eval_pos_init(&there, cell->base.sheet, &cell->pos);
-        result.has_no_unit = suggest(cell->base.expression, &there, depth + IN_OTHER_CELL).has_no_unit;
-    }
-    return result;
-}
-
 static QuantityOperation operation_of(QdlExprOp oper)
 {
     return oper == QDL_EXPR_OP_ADD    ? QuantityOperation::ADD
@@ -214,7 +196,7 @@ static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth)
                      : quantity_result(operation_of(spine.back()->oper), result,
                                        subtracts_heading_above(spine.back(), epos)
                                            ? result
-                                           : suggest_right(spine.back(), result, epos, depth + 1));
+                                           : suggest(spine.back()->binary.right, epos, depth + 1));
     return result;
 }
 
