@@ -63,7 +63,10 @@ static QdlExpr *look_up_again(const QdlExpr *node, const QdlExprRewriteInfo &inf
     if (!nexpr->active || !nexpr->pos.wb)
         return nullptr;
     ParsePos pos = info.name_pos;
-    if (IS_SHEET(sheet_scope))
+    const Workbook *home = pos.sheet ? pos.sheet->workbook : pos.wb;
+    if (nexpr->pos.wb != home && !info.undefined_in) // in a formula that was copied from there
+        pos = {{0, 0}, nexpr->pos.sheet, nexpr->pos.wb};
+    else if (IS_SHEET(sheet_scope))
         parse_pos_init_sheet(&pos, sheet_scope);
     else if (sheet_scope || workbook_scope)
         pos = {{0, 0}, nullptr, nexpr->pos.wb};

@@ -505,6 +505,25 @@ TEST(Links, MeanTheirOwnNameWhenTheyComeBack)
     EXPECT_EQ(budget.entered("B1") + " " + budget.value("B1"), "=rate*2 10");
 }
 
+TEST(Links, ToNamesStayInTheirWorkbook)
+{
+    TestBook prices("5 | 6"), orders("7");
+    for (const TestBook *book : {&prices, &orders}) {
+        const CellRef a1 = {book->sheet(), 0, 0, false, false};
+        const ParsePos scope = {{0, 0}, nullptr, book->wb};
+        expr_name_add(&scope, "rate", qdl_expr_new_cellref(&a1), nullptr, true);
+    }
+    prices.type("B1", "=rate*2");
+    copy(prices, "B1");
+    paste(orders, "B1");
+    (void)cmd_clone_sheet(orders.wbc, orders.sheet());
+    const ParsePos own = {{0, 0}, prices.sheet(), prices.wb};
+    (void)cmd_define_name(prices.wbc, "rate", &own, qdl_expr_new_constant(value_new_int(1)));
+    workbook_recalc_all(orders.wb);
+    for (const Sheet *sheet : orders.wb->sheets)
+        EXPECT_STREQ(value_peek_string(sheet_cell_get(sheet, 1, 0)->value), "10") << sheet->name_unquoted;
+}
+
 TEST(Links, OverSheetsAreCopiedWhileOneOfThemGoes)
 {
     TestBook months("[Jan]\n1\n[Feb]\n2\n[Mar]\n3\n[Sum]\n=SUM(Jan:Mar!A1)");
