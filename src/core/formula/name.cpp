@@ -524,18 +524,56 @@ static bool stands_for_cells_of(const QdlNamedExpr *nexpr, const Sheet *sheet)
     return reads_it;
 }
 
-QdlNamedExpr *expr_name_on_sheet(const QdlNamedExpr *nexpr, const Sheet *from, Sheet *to)
+QdlExpr *expr_name_on_sheet(const QdlExpr *name, const Sheet *from, Sheet *to, Sheet *written)
 {
-    if (nexpr->pos.sheet && nexpr->pos.sheet != from)
-        return nullptr; // it is written with its sheet
-    ParsePos pos;
-    parse_pos_init_sheet(&pos, to);
-    QdlNamedExpr *found = expr_name_lookup(&pos, nexpr->name.c_str());
-    if (!found || found->is_placeholder)
+    const auto &[nexpr, sheet_scope, workbook_scope] = name->name;
+    if (sheet_scope || workbook_scope)
         return nullptr;
-    const bool is_of_third_sheet =
-        nexpr->pos.sheet && !found->pos.sheet && found->pos.wb == nexpr->pos.wb && !stands_for_cells_of(found, to);
-    return is_of_third_sheet ? nullptr : found;
+    const ParsePos &scope = nexpr->pos;
+    if (scope.sheet ? scope.sheet == from : scope.wb == from->workbook) {
+        ParsePos pos;
+        parse_pos_init_sheet(&pos, to);
+        const char *text = nexpr->name.c_str();
+        QdlNamedExpr *found = nexpr->is_placeholder ? expr_name_fetch(&pos, text) : expr_name_lookup(&pos, text);
+        const bool is_defined = found && !found->is_placeholder;
+        const bool is_of_third_sheet = is_defined && scope.sheet && !found->pos.sheet && found->pos.wb == scope.wb &&
+                                       !stands_for_cells_of(found, to);
+        if ((is_defined && !is_of_third_sheet) || nexpr->is_placeholder)
+            return found == nexpr && !written ? nullptr
+                                              : qdl_expr_new_name(found, is_defined ? written : nullptr, nullptr);
+    }
+    return qdl_expr_new_name(nexpr, scope.sheet, scope.sheet ? nullptr : scope.wb);
+}
+
+std::optional<NamedCells> expr_name_cells(const QdlExpr *name, const EvalPos &pos, bool is_single)
+{
+    const OwnedValue cells(qdl_expr_get_range(name));
+    if (!cells)
+        return {};
+    const RangeRef &ref = *value_get_rangeref(cells.get());
+    Sheet *first, *last;
+    Range all;
+    rangeref_normalize(&ref, &pos, &first, &last, &all);
+    if (first != last)
+        return {};
+    const bool own_row = is_single && range_width(&all) == 1 && range_height(&all) > 1,
+               own_col = is_single && range_height(&all) == 1 && range_width(&all) > 1;
+    const CellPos own = {own_col ? pos.eval.col : all.start.col, own_row ? pos.eval.row : all.start.row};
+    if ((own_row || own_col) && !range_contains(&all, own.col, own.row))
+        return {};
+    return NamedCells{first, all, own_row || own_col ? Range{own, own} : all, own_col || ref.a.col_relative,
+                      own_row || ref.a.row_relative};
+}
+
+QdlExpr *qdl_expr_new_reference(const Range &cells, const CellPos &pos, bool by_col, bool by_row)
+{
+    const auto seen = [&](const CellPos &corner) {
+        return CellRef{nullptr, corner.col - (by_col ? pos.col : 0), corner.row - (by_row ? pos.row : 0), by_col,
+                       by_row};
+    };
+    const CellRef a = seen(cells.start), b = seen(cells.end);
+    return range_is_singleton(&cells) ? qdl_expr_new_cellref(&a)
+                                      : qdl_expr_new_constant(value_new_cellrange_unsafe(&a, &b));
 }
 
 void sheet_names_copy(Sheet *source, Sheet *target)
@@ -563,7 +601,7 @@ void sheet_names_copy(Sheet *source, Sheet *target)
         copies.push_back(copy);
     }
     for (QdlNamedExpr *copy : copies) { // now that all are there
-        const QdlExprRewriteInfo look_up = {.kind = QDL_EXPR_REWRITE_NAME, .name_pos = copy->pos};
+        const QdlExprRewriteInfo look_up = {.kind = QDL_EXPR_REWRITE_NAME, .name_pos = copy->pos, .copied = source};
         if (QdlExpr *changed = qdl_expr_rewrite(copy->expr, &look_up))
             expr_name_set_expr(copy, changed);
     }

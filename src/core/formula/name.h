@@ -63,9 +63,20 @@ void each_name(const std::function<void(QdlNamedExpr *)> &function);
 // Gives a new sheet the names that `source` has for itself, and those of the workbook that stand for its cells alone. What they
 // say of `source` they say of the new sheet: a copied month adds up its own figures.
 void sheet_names_copy(Sheet *source, Sheet *target);
-// What a name in a formula means when this goes from one sheet to another: a month's total is that of the other month, but where
-// the workbook's name is left, which stands for a third sheet's, it stays the same. Null: what it meant.
-QdlNamedExpr *expr_name_on_sheet(const QdlNamedExpr *nexpr, const Sheet *from, Sheet *to);
+// What a name in a formula becomes when this goes from one sheet to another: what is called so there, such as another month's
+// total. But where only the workbook's name is left, which stands for a third sheet's, it goes on to mean the same, as one does
+// that is written with its place. `written`: the sheet that is written before a name found there, or null. Null: it stays.
+QdlExpr *expr_name_on_sheet(const QdlExpr *name, const Sheet *from, Sheet *to, Sheet *written);
+
+// The cells for which a name stands in a formula at `pos`. Where this wants a single value, it reads its own row of a column.
+struct NamedCells {
+    const Sheet *sheet;
+    Range all, read;
+    bool by_col, by_row; // other cells from elsewhere
+};
+std::optional<NamedCells> expr_name_cells(const QdlExpr *name, const EvalPos &pos, bool is_single);
+// A reference to cells, which says where they are from `pos` or, without `by_col` and `by_row`, on the sheet.
+QdlExpr *qdl_expr_new_reference(const Range &cells, const CellPos &pos, bool by_col, bool by_row);
 
 QdlNamedExpr *expr_name_ref(QdlNamedExpr *nexpr);
 void expr_name_unref(QdlNamedExpr *nexpr);

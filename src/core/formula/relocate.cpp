@@ -452,10 +452,10 @@ void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy)
 {
     QdlExprRewriteInfo move = {.kind = QDL_EXPR_REWRITE_RELOCATE,
                                .relocate = {.origin = area, .origin_sheet = source, .target_sheet = copy}};
-    QdlExprRewriteInfo look_up = {.kind = QDL_EXPR_REWRITE_NAME};
+    QdlExprRewriteInfo look_up = {.kind = QDL_EXPR_REWRITE_NAME, .copied = source};
     validations_follow_copy(move.relocate);
     if (copy->names)
-        validations_look_up_names(copy);
+        validations_look_up_names(source, copy);
     hlinks_follow_copy(source, copy);
     parse_pos_init_sheet(&look_up.name_pos, copy);
     for (Dependent *dep : sheet_dependents(copy)) {

@@ -54,24 +54,22 @@ static QdlExpr *invalidate_name(const QdlExpr *node, const QdlExprRewriteInfo &i
 
 static QdlExpr *look_up_again(const QdlExpr *node, const QdlExprRewriteInfo &info)
 {
-    const auto &[nexpr, sheet_scope, workbook_scope] = node->name;
+    auto [nexpr, sheet_scope, workbook_scope] = node->name;
     if (info.text && strcmp(nexpr->name.c_str(), info.text))
-        return nullptr;
-    if (info.undefined_in && !(nexpr->is_placeholder && nexpr->pos.wb == info.undefined_in))
         return nullptr;
     // One that was removed may have outlived its workbook; another one waits for it.
     if (!nexpr->active || !nexpr->pos.wb)
         return nullptr;
     ParsePos pos = info.name_pos;
-    const Workbook *home = pos.sheet ? pos.sheet->workbook : pos.wb;
-    if (nexpr->pos.wb != home && !info.undefined_in) // in a formula that was copied from there
-        pos = {{0, 0}, nexpr->pos.sheet, nexpr->pos.wb};
+    const bool is_copied = sheet_scope && sheet_scope == info.copied;
+    if (is_copied)
+        sheet_scope = pos.sheet;
     else if (IS_SHEET(sheet_scope))
         parse_pos_init_sheet(&pos, sheet_scope);
     else if (sheet_scope || workbook_scope)
         pos = {{0, 0}, nullptr, nexpr->pos.wb};
     QdlNamedExpr *meant = expr_name_fetch(&pos, nexpr->name.c_str());
-    return meant && meant != nexpr ? qdl_expr_new_name(meant, sheet_scope, workbook_scope) : nullptr;
+    return meant && (meant != nexpr || is_copied) ? qdl_expr_new_name(meant, sheet_scope, workbook_scope) : nullptr;
 }
 
 static QdlExpr *bring_home(const QdlExpr *node, Sheet *home)
@@ -295,22 +293,26 @@ QdlExpr *Move::follow_range(const RangeRef &range) const
 }
 
 // The names' own expressions follow the cells, so a name goes on to mean what it meant. Only a formula that moves to
-// another sheet may find another name there, as if it had been typed there.
+// another sheet may find another name there, as if it had been typed there. It goes on to read what moves along.
 QdlExpr *Move::follow_name(const QdlExpr *node) const
 {
-    const auto &[nexpr, sheet_scope, workbook_scope] = node->name;
+    const QdlNamedExpr *nexpr = node->name.named_expr;
     if (!nexpr->active)
         return invalid();
-    if (!expression_moves || move.origin_sheet == move.target_sheet || sheet_scope || workbook_scope)
+    if (!expression_moves || move.origin_sheet == move.target_sheet)
         return nullptr;
-    if (QdlNamedExpr *found = expr_name_on_sheet(nexpr, move.origin_sheet, move.target_sheet))
-        return qdl_expr_new_name(found, move.target_sheet, nullptr);
-    if (nexpr->is_placeholder) {
-        ParsePos pos;
-        parse_pos_init_sheet(&pos, move.target_sheet);
-        return qdl_expr_new_name(expr_name_fetch(&pos, nexpr->name.c_str()), nullptr, nullptr);
-    }
-    return qdl_expr_new_name(nexpr, nexpr->pos.sheet, nexpr->pos.sheet ? nullptr : nexpr->pos.wb);
+    OwnedExpr there(expr_name_on_sheet(node, move.origin_sheet, move.target_sheet, move.target_sheet));
+    const auto cells = expr_name_cells(node, info.pos, leaf_is_single());
+    if (!cells || cells->sheet != move.origin_sheet || !range_contained(&cells->read, &move.origin))
+        return there.release();
+    const bool name_follows = move.origin_sheet->workbook == move.target_sheet->workbook &&
+                              range_contained(&cells->all, &move.origin) && (!there || there->name.named_expr == nexpr);
+    if (name_follows)
+        return there.release();
+    return qdl_expr_new_reference(
+        *relocated_range(move, cells->read),
+        {info.pos.eval.col + expression_offset.col, info.pos.eval.row + expression_offset.row}, cells->by_col,
+        cells->by_row);
 }
 
 // What a broken reference was, as it is seen from where the expression then stands. It means the same cells: whoever repairs

@@ -62,12 +62,12 @@ struct QdlExprRewriteInfo {
     BrokenReferences *broken = nullptr; // or null; for moves, and sheets that go
     OwnedExpr *latest = nullptr;  // or null; the last reference that a move made: the next one, when alike, shares it
     const Sheet *sheet = nullptr; // references to it become #REF!
-    const Workbook *workbook = nullptr;     // the same
-    const char *text = nullptr;             // of the names that are looked up again, or null
-    const Workbook *undefined_in = nullptr; // or null; of them only what nobody has defined there
-    ParsePos name_pos = {};                 // from where they are
-    const QdlNamedExpr *from = nullptr;     // the name that goes
-    QdlNamedExpr *to = nullptr;             // and the one in its place
+    const Workbook *workbook = nullptr; // the same
+    const char *text = nullptr;         // of the names that are looked up again, or null
+    ParsePos name_pos = {};             // from where they are
+    const Sheet *copied = nullptr;      // or null; `name_pos` is on its copy, which is meant where it is written
+    const QdlNamedExpr *from = nullptr; // the name that goes
+    QdlNamedExpr *to = nullptr;         // and the one in its place
     Sheet *home = nullptr;
     uint64_t change = 0;                      // to be repaired
     CellPos turned_from = {}, turned_to = {}; // where the expression stood, and where it stands now

@@ -448,22 +448,6 @@ static void set_formula(Owned<Cell, cell_destroy> &changed, const Cell *copy, Qd
     qdl_expr_unref(std::exchange(changed->base.expression, expr));
 }
 
-// The names in a formula of another sheet that stand for something else on this one, such as a month's own figures.
-static std::vector<std::pair<const QdlNamedExpr *, QdlNamedExpr *>>
-names_defined_here(const QdlExpr *expr, const Sheet *source, Sheet *sheet)
-{
-    std::vector<std::pair<const QdlNamedExpr *, QdlNamedExpr *>> names;
-    (void)qdl_expr_find(expr, [&](const QdlExpr *node) {
-        if (node->oper != QDL_EXPR_OP_NAME || node->name.sheet_scope || node->name.workbook_scope)
-            return false;
-        QdlNamedExpr *here = expr_name_on_sheet(node->name.named_expr, source, sheet);
-        if (here && here != node->name.named_expr)
-            names.emplace_back(node->name.named_expr, here);
-        return false;
-    });
-    return names;
-}
-
 // Where a filter hides rows between those that are pasted: what the formula reads of them goes to their places.
 static QdlExpr *follow_places(const Paste &paste, const CellCopy &copy, const CellPos &corner, const CellPos &to,
                               const QdlExpr *formula)
@@ -483,43 +467,29 @@ static QdlExpr *follow_places(const Paste &paste, const CellCopy &copy, const Ce
     return qdl_expr_follow_rows(formula, row, to.row, rows, [](const CellRef &) { return false; });
 }
 
-// On another sheet, a name whose cells were copied along arrives as a reference to the copies. Null: it keeps its meaning.
-static QdlExpr *copies_of_named(const Paste &paste, const CellCopy &copy, const CellPos &corner, const CellPos &to,
-                                const QdlExpr *name, bool is_single)
+// On another sheet, a name whose cells were copied along means the copies: by itself where they are called so, too, otherwise
+// as a reference to them. Null: it stays.
+static QdlExpr *arriving_name(const Paste &paste, const CellCopy &copy, const CellPos &corner, const CellPos &to,
+                              const QdlExpr *name, bool is_single)
 {
     const CellRegion *region = paste.region;
-    const OwnedValue cells(qdl_expr_get_range(name));
-    if (!cells)
-        return nullptr;
-    const EvalPos from = {
-        {region->base.col + copy.col_offset, origin_row(region, copy.row_offset)}, region->origin_sheet, nullptr};
-    Sheet *first, *last;
-    Range read;
-    rangeref_normalize(value_get_rangeref(cells.get()), &from, &first, &last, &read);
-    if (first != region->origin_sheet || last != first)
-        return nullptr;
-    // Of a column, the formula reads its own row.
-    bool by_row = is_single && range_width(&read) == 1 && range_height(&read) > 1,
-         by_col = is_single && range_height(&read) == 1 && range_width(&read) > 1;
-    const CellPos own = {by_col ? from.eval.col : read.start.col, by_row ? from.eval.row : read.start.row};
-    if (by_row || by_col) {
-        if (!range_contains(&read, own.col, own.row))
-            return nullptr;
-        read = {own, own};
-    }
-    std::optional<Range> arrived = copied_cells(region, read);
+    Sheet *source = region->origin_sheet;
+    OwnedExpr there(expr_name_on_sheet(name, source, paste.sheet, nullptr));
+    const CellPos from = {region->base.col + copy.col_offset, origin_row(region, copy.row_offset)};
+    const auto cells = expr_name_cells(name, {from, source, nullptr}, is_single);
+    if (!cells || cells->sheet != source)
+        return there.release();
+    std::optional<Range> arrived = copied_cells(region, cells->read);
     if (arrived)
         arrived = copied_range(paste, corner, *arrived);
     if (!arrived)
-        return nullptr;
-    if (paste.flags & PASTE_TRANSPOSE)
-        std::swap(by_row, by_col);
-    const auto seen = [&](const CellPos &pos) {
-        return CellRef{nullptr, pos.col - (by_col ? to.col : 0), pos.row - (by_row ? to.row : 0), by_col, by_row};
-    };
-    const CellRef a = seen(arrived->start), b = seen(arrived->end);
-    return range_is_singleton(&*arrived) ? qdl_expr_new_cellref(&a)
-                                         : qdl_expr_new_constant(value_new_cellrange_unsafe(&a, &b));
+        return there.release();
+    const auto called_so = expr_name_cells(there ? there.get() : name, {to, paste.sheet, nullptr}, is_single);
+    if (called_so && called_so->sheet == paste.sheet && called_so->read == *arrived)
+        return there.release();
+    const bool turns = paste.flags & PASTE_TRANSPOSE;
+    return qdl_expr_new_reference(*arrived, to, turns ? cells->by_row : cells->by_col,
+                                  turns ? cells->by_col : cells->by_row);
 }
 
 // What arrives from a copied cell in the tile at `corner`, where its formula would read something else than the copies of what it
@@ -541,23 +511,12 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
         const QdlExprRewriteInfo turn = {.kind = QDL_EXPR_REWRITE_TURN, .turned_from = from, .turned_to = to};
         set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &turn));
     }
-    if (Sheet *source = region->origin_sheet; IS_SHEET(source) && source->workbook != paste.sheet->workbook) {
-        // A name that nobody defined there isn't read from there: it means what it means here.
-        const QdlExprRewriteInfo look_up = {
-            .kind = QDL_EXPR_REWRITE_NAME, .undefined_in = source->workbook, .name_pos = {to, paste.sheet, nullptr}};
-        set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &look_up));
-    } else if (IS_SHEET(source) && source != paste.sheet) {
-        for (const auto &[from, here] : names_defined_here(formula(), source, paste.sheet)) {
-            const QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_OTHER_NAME, .from = from, .to = here};
-            set_formula(changed, copy.cell.get(), qdl_expr_rewrite(formula(), &info));
-        }
-    }
     if (!paste.are_together(corner.row, corner.row + paste.rows - 1))
         set_formula(changed, copy.cell.get(), follow_places(paste, copy, corner, to, formula()));
     if (IS_SHEET(region->origin_sheet) && region->origin_sheet != paste.sheet)
         set_formula(changed, copy.cell.get(),
                     qdl_expr_replace_names(formula(), [&](const QdlExpr *name, bool is_single) {
-                        return copies_of_named(paste, copy, corner, to, name, is_single);
+                        return arriving_name(paste, copy, corner, to, name, is_single);
                     }));
     return changed;
 }

@@ -197,12 +197,12 @@ void validations_repair(const QdlExprRewriteInfo &request)
                 rewrite_on(sheet, request);
 }
 
-void validations_look_up_names(Sheet *sheet)
+void validations_look_up_names(const Sheet *source, Sheet *copy)
 {
-    QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_NAME};
-    parse_pos_init_sheet(&request.name_pos, sheet);
-    if (has_formulas(sheet))
-        rewrite_on(sheet, request);
+    QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_NAME, .copied = source};
+    parse_pos_init_sheet(&request.name_pos, copy);
+    if (has_formulas(copy))
+        rewrite_on(copy, request);
 }
 
 void validations_unrelocate(std::vector<OldValidation> old)

@@ -21,6 +21,7 @@ std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info,
 void validations_repair(const QdlExprRewriteInfo &request);
 // What stands on a copy of the origin, and names that, reads the copy, which is the target.
 void validations_follow_copy(const QdlExprRelocateInfo &info);
-void validations_look_up_names(Sheet *sheet); // likewise: a name that the copy has for itself is meant
+// Likewise: a name that the copy has for itself is meant.
+void validations_look_up_names(const Sheet *source, Sheet *copy);
 // When all is back in its place.
 void validations_unrelocate(std::vector<OldValidation> old);

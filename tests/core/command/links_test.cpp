@@ -508,14 +508,16 @@ TEST(Links, MeanTheirOwnNameWhenTheyComeBack)
 TEST(Links, ToNamesStayInTheirWorkbook)
 {
     TestBook prices("5 | 6"), orders("7");
-    for (const TestBook *book : {&prices, &orders}) {
-        const CellRef a1 = {book->sheet(), 0, 0, false, false};
-        const ParsePos scope = {{0, 0}, nullptr, book->wb};
+    const auto define_rate = [](const TestBook &book) {
+        const CellRef a1 = {book.sheet(), 0, 0, false, false};
+        const ParsePos scope = {{0, 0}, nullptr, book.wb};
         expr_name_add(&scope, "rate", qdl_expr_new_cellref(&a1), nullptr, true);
-    }
+    };
+    define_rate(prices);
     prices.type("B1", "=rate*2");
     copy(prices, "B1");
     paste(orders, "B1");
+    define_rate(orders);
     (void)cmd_clone_sheet(orders.wbc, orders.sheet());
     const ParsePos own = {{0, 0}, prices.sheet(), prices.wb};
     (void)cmd_define_name(prices.wbc, "rate", &own, qdl_expr_new_constant(value_new_int(1)));

@@ -7,6 +7,7 @@
 #include "core/command/name_box.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
+#include "core/formula/recalc.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/rows_seen.h"
@@ -217,8 +218,10 @@ TEST(CloneSheet, EachSheetHasItsOwnTotalWhoeverReadsIt)
     ParsePos scope;
     parse_pos_init(&scope, book.wb, nullptr, 0, 0);
     (void)cmd_define_name(book.wbc, "total", &scope, qdl_expr_parse_str_simple("May!$A$1", &scope));
+    book.type("May!D1", "=May!total");
     (void)cmd_clone_sheet(book.wbc, book.sheet("May"));
     book.type("May(2)!A1", "7");
+    EXPECT_EQ(book.value("May(2)!D1"), "7");
     book.type("May(2)!C1", "=May!total");
     EXPECT_EQ(book.value("May(2)!C1") + book.entered("May(2)!C1"), "5=May!total");
     for (const auto take : {copy, cut}) {
@@ -227,6 +230,38 @@ TEST(CloneSheet, EachSheetHasItsOwnTotalWhoeverReadsIt)
         paste(book, "A1");
         EXPECT_EQ(book.value("Summary!A1"), "7");
     }
+}
+
+// Copied or moved, rows read their own quantities and prices, wherever they arrive, and the rate that holds there.
+TEST(Names, GoAlongWithTheirCells)
+{
+    const auto define = [](const TestBook &book, const char *name, const char *cells) {
+        ParsePos scope;
+        parse_pos_init(&scope, book.wb, nullptr, 0, 0);
+        expr_name_add(&scope, name, qdl_expr_parse_str_simple(cells, &scope), nullptr, true);
+    };
+    for (const auto take : {copy, cut})
+        for (const char *rows : {"A2:C2", "A1:C3"}) {
+            SCOPED_TRACE(std::string(take == cut ? "cut " : "copied ") + rows);
+            TestBook shop("[Done]\n\n[Shop]\n2 | 10 | =qty*price*rate\n3 | 20 | =qty*price*rate\n5 | 30\n[Set]\n2"),
+                other("100\n4 | 5 | 6");
+            define(shop, "qty", "Shop!$A$1:$A$3");
+            define(shop, "price", "Shop!$B$1:$B$3");
+            define(shop, "rate", "Set!$A$1");
+            define(other, "price", "Sheet1!$A$2:$C$2");
+            define(other, "rate", "Sheet1!$A$1");
+            workbook_recalc(shop.wb);
+            const std::string before = snapshot(shop.wb);
+            const bool is_row = !strcmp(rows, "A2:C2");
+            for (TestBook *book : {&shop, &other}) {
+                wb_view_sheet_focus(shop.wbv, shop.sheet("Shop"));
+                take(shop, rows);
+                paste(*book, "A4");
+                EXPECT_EQ(book->value(is_row ? "C4" : "C5"), book == &shop ? "120" : "6000");
+                command_undo(book->wbc);
+                EXPECT_EQ(snapshot(shop.wb), before);
+            }
+        }
 }
 
 TEST(ReorganizeSheets, FreezesThePanesOfEachWindowAgain)
