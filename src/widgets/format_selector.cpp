@@ -45,10 +45,9 @@ constexpr int CUSTOM = FMT_SPECIAL + 1;
 
 static const std::array<Category, CUSTOM + 1> categories = [] {
     std::array<Category, CUSTOM + 1> list;
-    list[FMT_GENERAL] = {
-        N_("General"), 0,
-        N_("Numbers show as many digits as there is room for. Texts and dates show as they "
-           "were typed, and results like what they are made of.")};
+    list[FMT_GENERAL] = {N_("General"), 0,
+                         N_("Numbers show as many digits as there is room for. Texts and dates show as they "
+                            "were typed, and results like what they are made of.")};
     list[FMT_NUMBER] = {N_("Number"), DECIMALS | SEPARATOR | NEGATIVES, N_("Numbers with a fixed count of decimals.")};
     list[FMT_CURRENCY] = {N_("Currency"), DECIMALS | SEPARATOR | SYMBOL | NEGATIVES,
                           N_("Amounts of money, with the symbol next to the number.")};
