@@ -344,9 +344,14 @@ static bool is_operable(const Cell *cell)
     return cell_is_empty(cell) || cell_is_number(cell) || cell_has_expr(cell);
 }
 
+static Value *value_to_combine(const Cell *cell)
+{
+    return cell_is_empty(cell) ? value_new_float(0) : value_dup(cell->value);
+}
+
 static QdlExpr *value_as_expr(const Cell *cell)
 {
-    return qdl_expr_new_constant(cell_is_empty(cell) ? value_new_float(0) : value_dup(cell->value));
+    return qdl_expr_new_constant(value_to_combine(cell));
 }
 
 // A part of an array formula can't stand in another formula: its value does. Numbers have no format there, as they have none when
@@ -355,9 +360,9 @@ static QdlExpr *cell_get_contents_as_expr(const Cell *cell)
 {
     if (cell_has_expr(cell) && !cell_is_array(cell))
         return qdl_expr_ref(cell->base.expression);
-    OwnedValue value(cell_is_empty(cell) ? value_new_float(0) : value_dup(cell->value));
-    value_set_fmt(value.get(), nullptr);
-    return qdl_expr_new_constant(value.release());
+    Value *value = value_to_combine(cell);
+    value_set_fmt(value, nullptr);
+    return qdl_expr_new_constant(value);
 }
 
 // Blanks stay blank where nothing is added: a column whose prices rise by 5 % doesn't fill with zeros down to its end.
@@ -676,20 +681,18 @@ static void paste_styles(const Paste &paste, const CellPos &corner, const StyleL
     }
 }
 
-// Of formats alone: what looks like a price by itself makes a price of what stands there.
+// Of formats alone, when the styles have arrived: what looks like a price by itself makes a price of what stands there.
 static void paste_looks(const Paste &paste, const CellPos &corner)
 {
     for (const CellCopy &copy : paste.region->content) {
-        const CellPos from = {copy.col_offset, copy.row_offset};
-        const QdlStyle *style = style_list_get_style(paste.region->styles, &from);
-        if (!copy.cell || !cell_is_number(copy.cell.get()) || !copy.cell->value->fmt || !style ||
-            !style_format_is_general(mstyle_get_format(style)))
+        StyleFormat *look = copy.cell && cell_is_number(copy.cell.get()) ? copy.cell->value->fmt : nullptr;
+        const bool turns = paste.flags & PASTE_TRANSPOSE;
+        const CellPos pos = paste.place({corner.col + (turns ? copy.row_offset : copy.col_offset),
+                                         corner.row + (turns ? copy.col_offset : copy.row_offset)});
+        if (!look || !style_format_is_general(mstyle_get_format(sheet_style_get(paste.sheet, pos.col, pos.row))))
             continue;
-        const bool transposed = paste.flags & PASTE_TRANSPOSE;
-        const CellPos pos = paste.place(
-            {corner.col + (transposed ? from.row : from.col), corner.row + (transposed ? from.col : from.row)});
         const Range here = {pos, pos};
-        sheet_style_apply_range(paste.sheet, &here, mstyle_new_with_format(copy.cell->value->fmt));
+        sheet_style_apply_range(paste.sheet, &here, mstyle_new_with_format(look));
     }
 }
 

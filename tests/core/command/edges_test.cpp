@@ -154,6 +154,22 @@ TEST(Typing, ResultsLookLikeWhatTheyReadNow)
     EXPECT_EQ(cell_get_format(book.cell("C2"))->format, "[$CHF] #,##0.00");
 }
 
+// A price, and what is worked out from one, bring their look where formats are pasted alone.
+TEST(Typing, LooksAreFormatsToPaste)
+{
+    TestBook book;
+    for (const auto &[place, text] : {std::pair("A1", "$5"), {"A2", "=A1*2"}, {"B1", "7"}, {"B2", "8"}})
+        book.type(place, text);
+    const Range column = {{0, 0}, {0, 1}};
+    const OwnedRegion prices(clipboard_copy_range(book.sheet(), &column));
+    const PasteTarget target = {book.sheet(), {{1, 0}, {1, 1}}, PASTE_FORMATS};
+    cmd_paste_copy(book.wbc, &target, prices.get());
+    EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), "$7");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("B2")), "$8.00");
+    command_undo(book.wbc);
+    EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), "7");
+}
+
 TEST(Typing, TakesAwayTheFormatThatTheOldFormulaHadSuggested)
 {
     TestBook book;
