@@ -171,7 +171,8 @@ static Cell *selected_number(const WorkbookControlGUI *wbcg)
 static StyleFormat *selected_format(const WorkbookControlGUI *wbcg)
 {
     const Cell *number = selected_number(wbcg);
-    return number ? cell_get_format(number) : mstyle_get_format(current_style(wbcg));
+    StyleFormat *seen = number ? cell_get_format(number) : mstyle_get_format(current_style(wbcg));
+    return seen == style_format_plain() ? style_format_general() : seen;
 }
 
 // The format with the decimals that a selected number shows: "0.##%" may show 17.5%, and a number without a format has as many as

@@ -160,7 +160,8 @@ TEST(FormatActions, ForDecimalsLeaveOtherCurrenciesSharesAndDaysWhatTheyAre)
                  {"A6", "=A2*2", nullptr, "CHF 120.00"},
                  {"A7", "1.0612", "0.0000", "1.06120"},
                  {"A8", "417", "00000", "00417"},
-                 {"A9", "1.0612", nullptr, "1.0612"}};
+                 {"A9", "1.0612", nullptr, "1.0612"},
+                 {"A10", "=A1+A2", nullptr, "1294.5"}}; // dollars and francs
     for (const auto &c : cells) {
         window.select(c.place);
         window.type((std::string(c.typed) + "\n").c_str());
@@ -171,7 +172,7 @@ TEST(FormatActions, ForDecimalsLeaveOtherCurrenciesSharesAndDaysWhatTheyAre)
         mstyle_set_format_text(style, c.format);
         (void)cmd_selection_format(window.wbcg, style, nullptr, nullptr);
     }
-    window.select("A1:A9");
+    window.select("A1:A10");
     window.choose("FormatIncreasePrecision");
     for (const auto &c : cells)
         EXPECT_EQ(shown(c.place), c.after);
@@ -179,6 +180,9 @@ TEST(FormatActions, ForDecimalsLeaveOtherCurrenciesSharesAndDaysWhatTheyAre)
     EXPECT_EQ(shown("A1") + shown("A6"), "$1234.50CHF 120.00");
     window.choose("FormatDecreasePrecision");
     EXPECT_EQ(shown("A2") + shown("A4"), "CHF 60.022%");
+    window.select("A10");
+    window.choose("FormatIncreasePrecision");
+    EXPECT_EQ(shown("A10"), "1294.50");
 }
 
 TEST(FormatActions, ForDecimalsBeginWithTheNumbersBelowASelectedHeading)

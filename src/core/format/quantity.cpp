@@ -46,6 +46,7 @@ constexpr Rule rules[] = {
     {ADD, only(DURATION), CLOCKS, DURATION}, // "1-A1+B1", from late in the evening until the morning
     {ADD, CLOCKS, CLOCKS, DURATION},
     {ADD, CLOCKS, TIMES, CLOCK}, // 2:30 PM and 45 minutes are 3:15 PM
+    {ADD, only(TIME), CLOCKS, CLOCK},
     {ADD, TIMES, TIMES, DURATION},
     {ADD, DAYS, TIMES, MOMENT},
     {SUBTRACT, NUMBERS | TIMES, TIMES, DURATION}, // also "-A1" and "1-A1", the rest of the day
@@ -519,6 +520,8 @@ bool quantity_is_same(StyleFormat *one, StyleFormat *other)
 
 StyleFormat *format_follow_neighbour(StyleFormat *own, StyleFormat *before, StyleFormat *after)
 {
+    if (own == style_format_plain())
+        return style_format_ref(style_format_general());
     const Quantity quantity = quantity_of(own, nullptr);
     if (quantity.code || style_format_is_general(own) || style_format_is_date_or_time(own))
         return style_format_ref(own); // numbers without a format show all their digits

@@ -68,6 +68,9 @@ static QdlExpr *look_up_again(const QdlExpr *node, const QdlExprRewriteInfo &inf
         parse_pos_init_sheet(&pos, sheet_scope);
     else if (sheet_scope || workbook_scope)
         pos = {{0, 0}, nullptr, nexpr->pos.wb};
+    else if (nexpr->pos.wb !=
+             (pos.sheet ? pos.sheet->workbook : pos.wb)) // it came from there, and says so when written
+        pos = {{0, 0}, nexpr->pos.sheet, nexpr->pos.wb};
     QdlNamedExpr *meant = expr_name_fetch(&pos, nexpr->name.c_str());
     return meant && (meant != nexpr || is_copied) ? qdl_expr_new_name(meant, sheet_scope, workbook_scope) : nullptr;
 }
@@ -302,6 +305,8 @@ QdlExpr *Move::follow_name(const QdlExpr *node) const
     if (!expression_moves || move.origin_sheet == move.target_sheet)
         return nullptr;
     OwnedExpr there(expr_name_on_sheet(node, move.origin_sheet, move.target_sheet, move.target_sheet));
+    if (!info.pos.dep) // what may be typed in a cell: the whole list, not its own row
+        return there.release();
     const auto cells = expr_name_cells(node, info.pos, leaf_is_single());
     if (!cells || cells->sheet != move.origin_sheet || !range_contained(&cells->read, &move.origin))
         return there.release();

@@ -689,7 +689,8 @@ static void paste_looks(const Paste &paste, const CellPos &corner)
         const bool turns = paste.flags & PASTE_TRANSPOSE;
         const CellPos pos = paste.place({corner.col + (turns ? copy.row_offset : copy.col_offset),
                                          corner.row + (turns ? copy.col_offset : copy.row_offset)});
-        if (!look || !style_format_is_general(mstyle_get_format(sheet_style_get(paste.sheet, pos.col, pos.row))))
+        if (!look || look == style_format_plain() ||
+            !style_format_is_general(mstyle_get_format(sheet_style_get(paste.sheet, pos.col, pos.row))))
             continue;
         const Range here = {pos, pos};
         sheet_style_apply_range(paste.sheet, &here, mstyle_new_with_format(look));

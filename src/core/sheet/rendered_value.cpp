@@ -163,16 +163,22 @@ static double unzoomed_text_room(const Cell *cell)
     return (cell_text_room(cell) + around) / zoom_of(cell) - around;
 }
 
-// Whether a shorter text still says what the cell's look does: without its cents, 1474.50 would be another amount.
+// Whether a shorter text still says what the cell's look does: without its cents, 1474.50 would be another amount. But a seventh
+// of 12,500,000 is rounded anyway.
 static bool says_the_same(const Cell *cell, const std::string &text)
 {
     constexpr int CENTS = 2;
     StyleFormat *look = cell_get_format(cell);
     if (format_is_plain_for(look, cell->value))
         return true;
+    const Quantity quantity = quantity_of(look, nullptr);
+    const double number = value_get_as_float(cell->value), cents = number * 100;
+    const bool is_whole_cents = std::fabs(cents - std::round(cents)) <= 1e-9 * std::fabs(cents);
+    if (quantity.kind == QuantityKind::NUMBER && quantity.format && quantity.least == 0 && !is_whole_cents)
+        return true;
     const OwnedValue seen(format_match_number(text.c_str(), nullptr, nullptr));
-    const double least = std::pow(10, -std::min(quantity_of(look, nullptr).most, CENTS));
-    return seen && std::fabs(value_get_as_float(seen.get()) - value_get_as_float(cell->value)) < 0.501 * least;
+    const double least = std::pow(10, -std::min(quantity.most, CENTS));
+    return seen && std::fabs(value_get_as_float(seen.get()) - number) < 0.501 * least;
 }
 
 // A number that is too long for its room is written with as many digits as fit.

@@ -87,7 +87,9 @@ TEST(RenderedValue, ResultsGiveUpTheLookOfPricesWhereItHasNoRoom)
     EXPECT_EQ(shows("$1250.50", 60), "15006");
     EXPECT_EQ(shows("$1250.33", 60), "15003.96");
     EXPECT_EQ(shows("$1250.33", 45), "$15,003.96"); // "15004" would be another amount
-    EXPECT_EQ(shows("25:30", 20), "306:00");        // 12.75 would be something else
+    EXPECT_EQ(shows("1,250.33", 45), "15,003.96");
+    EXPECT_EQ(shows("1,250.333", 45), "15004"); // it would be rounded anyway
+    EXPECT_EQ(shows("25:30", 20), "306:00");    // 12.75 would be something else
 }
 
 // The "+" of an exponent is wider than the digits by which the room is counted.

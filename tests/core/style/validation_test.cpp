@@ -5,6 +5,7 @@
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
+#include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/rewrite.h"
 #include "core/style/hyperlink.h"
@@ -168,6 +169,30 @@ TEST(Validation, FollowsTheCellsToWhichItRefers)
         command_undo(book.wbc);
         EXPECT_EQ(list(), "$C$1:$C$2");
         EXPECT_EQ(snapshot(book.wb), before) << c.list;
+    }
+}
+
+TEST(Validation, KeepsItsNamedListWhenItsRowGoesToAnotherSheet)
+{
+    TestBook book("[Members]\nAnn |\nBob |\nCid |\n[Gone]"), other;
+    const ParsePos scope = {{0, 0}, nullptr, book.wb};
+    expr_name_add(&scope, "people", qdl_expr_parse_str_simple("Members!$A$1:$A$3", &scope), nullptr, true);
+    const Range b = {{1, 0}, {1, 2}};
+    sheet_style_apply_range(book.sheet(), &b,
+                            with_rule(book, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "people", nullptr).release());
+    const auto list = [](Sheet *sheet, int row) {
+        const ParsePos pp = {{1, row}, sheet, sheet->workbook};
+        const Validation *rule = mstyle_get_validation(sheet_style_get(sheet, 1, row));
+        return qdl_expr_as_string(rule->expr[0].get(), &pp, qdl_expr_conventions_default);
+    };
+    for (const TestBook *to : {&book, &other}) {
+        Sheet *target = to->wb->sheets.back();
+        const QdlExprRelocateInfo bob = {
+            .origin = {{0, 1}, {1, 1}}, .origin_sheet = book.sheet(), .target_sheet = target, .row_offset = -1};
+        EXPECT_EQ(cmd_paste_cut(to->wbc, &bob, false, ""), Outcome::DONE);
+        EXPECT_THAT(list(target, 0), testing::EndsWith("people"));
+        command_undo(to->wbc);
+        EXPECT_EQ(list(book.sheet(), 1), "people");
     }
 }
 

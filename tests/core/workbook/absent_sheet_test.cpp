@@ -380,6 +380,24 @@ TEST_F(Links, ToTheirOwnWorkbookGoWithItsFile)
         EXPECT_EQ(open(name)->value("A1"), "14") << name;
 }
 
+TEST_F(Links, ToNamesStayTheSameOnADuplicatedSheet)
+{
+    {
+        TestBook book;
+        const ParsePos scope = {{0, 0}, nullptr, book.wb};
+        expr_name_add(&scope, "rate", qdl_expr_new_constant(value_new_int(7)), nullptr, true);
+        save(book, prices);
+    }
+    TestBook month(" | 5");
+    month.type("A1", formula("rate*B1").c_str());
+    const ParsePos scope = {{0, 0}, nullptr, month.wb};
+    expr_name_add(&scope, "hours", qdl_expr_parse_str_simple("Sheet1!$B$1", &scope), nullptr, true);
+    const auto book = open(prices);
+    (void)cmd_clone_sheet(month.wbc, month.sheet());
+    month.type("Sheet1(2)!B1", "6");
+    EXPECT_EQ(month.value("Sheet1(2)!A1"), "42");
+}
+
 // Each run calls its first new workbook the same, and people save under that name.
 TEST_F(Links, OfANewWorkbookLeadToTheFileThatHasItsFirstName)
 {
