@@ -2,8 +2,11 @@
 #include "core/format/recognise.h"
 
 #include <algorithm>
+#include <set>
 
 // ---- Separators
+
+static constexpr size_t ENOUGH = 1000; // records that are looked at
 
 // Some programs name the separator in a first line, "sep=;", which is no part of the table.
 size_t stf_separator_line(std::string_view text)
@@ -60,8 +63,10 @@ struct Word {
 // "1.234,50" or "1 234,50", as other countries write it that have a decimal comma, too.
 static bool has_groups_before_comma(std::string_view number)
 {
-    const size_t comma = number.find(',');
-    for (size_t at = number.find_first_of(".' "); at != number.npos; at = number.find_first_of(".' ", at + 1))
+    const size_t comma = number.find(','), first = number.find_first_of(".' ");
+    if (first < comma && first > 3) // "2025 123,5"
+        return false;
+    for (size_t at = first; at != number.npos; at = number.find_first_of(".' ", at + 1))
         if (at > comma || std::min(number.find_first_of(".' ,", at + 1), number.size()) != at + 4)
             return false;
     return comma != number.npos;
@@ -101,6 +106,35 @@ static Word word_around(std::string_view record, size_t separator, bool has_stro
             c == ',' && format_get_arg_sep() == ',' && !is_amount ? Role::MAY_GROUP_DIGITS : Role::BELONGS_TO_NUMBER};
 }
 
+// Which kinds of characters follow each other: "a 0" in "Jan 25".
+static std::string shape_of(std::string_view record)
+{
+    std::string shape;
+    for (const char c : record) {
+        const bool is_letter = g_ascii_isalpha(c) || guchar(c) >= 0x80;
+        const char kind = g_ascii_isdigit(c) ? '0' : is_letter ? 'a' : c;
+        if (!shape.ends_with(kind))
+            shape += kind;
+    }
+    return shape;
+}
+
+// "Jan 25" may be a day and "8 120" a number, but not where "Feb 70" or "9 95" stands below them: then blanks part all of them.
+static bool are_values_two(const StfParseOptions &po, std::string_view data)
+{
+    std::set<std::string> values, others;
+    for (size_t count = 0; !data.empty() && count < ENOUGH; ++count) {
+        const StfRecord record = stf_parse_take_record(&po, data);
+        if (record.separators.empty())
+            continue;
+        if (word_around(record.text, record.separators[0], false).separators == Role::BELONGS_TO_NUMBER)
+            values.insert(shape_of(record.text));
+        else if (count > 0) // no heading
+            others.insert(shape_of(record.text));
+    }
+    return std::ranges::any_of(values, [&](const std::string &shape) { return others.contains(shape); });
+}
+
 // "Year,Visitors": then no comma below it is one of a number.
 static bool is_heading_with_commas(const StfRecord &record)
 {
@@ -124,7 +158,6 @@ struct Division {
 // `runs`: several in a row are one, where blanks line up the columns.
 static Division divide(std::string_view data, const std::string &separator, bool is_named_table, bool runs = false)
 {
-    constexpr size_t ENOUGH = 1000;
     Division division;
     StfParseOptions &po = division.options;
     po.parsetype = PARSE_TYPE_CSV;
@@ -132,7 +165,8 @@ static Division divide(std::string_view data, const std::string &separator, bool
     po.duplicates = runs;
 
     std::vector<size_t> counts, lined_up;
-    bool is_table = false, may_all_group = true, before_blanks = true;
+    bool is_table = separator[0] == ' ' && are_values_two(po, data);
+    bool may_all_group = true, before_blanks = true;
     while (!data.empty() && counts.size() < ENOUGH) {
         const StfRecord record = stf_parse_take_record(&po, data);
         if (record.text.empty())

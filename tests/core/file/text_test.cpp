@@ -102,6 +102,8 @@ TEST(TextParse, GuessesSeparators)
         {"1 2 3\n4 5 6", " "},
         {"Amount\n1,200.00\n950.00\n12,345.67", ""},
         {"1,200\n2,350\n3,120", ","},
+        {"Month Sales\nJan 25\nFeb 70\nMar 112", " "}, // of which Jan 25 is a day
+        {"Guests 2026\nMay 3\nnobody yet\nJune 12", ""},
         {"1,200.25\n2,350.50", ","}, // as two columns of numbers are saved
         {"£1,200\n£2,350", ""},
         {"Room 101,250\nMain Street 12,300", ","},
@@ -163,6 +165,9 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
                                                            {"10:01,3.5\n10:02,3.7", ","},
                                                            {"-1.234,50 €\n3,00 €", ""},
                                                            {"1 234,50\n2 345,60", ""},
+                                                           {"Mai 26\n1 234,50\n980,00\nHaus 2\n2 345,60", ""},
+                                                           {"Tag Gewicht\n1 101,2\n2 100,8\n3 99,9", " "},
+                                                           {"2025 123,5\n2026 119,5", " "},
                                                            {"Year,Visitors\n2025,15\n2026,17\n2027,9\n", ","}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
