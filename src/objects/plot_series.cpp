@@ -364,7 +364,7 @@ static std::vector<Line> lines_of(Sheet *sheet, const std::vector<Range> &ranges
         const bool has_room = down ? r.start.row < r.end.row : r.start.col < r.end.col;
         int headings = has_room ? ranges_heading_lines(sheet, table, down, false) : 0;
         if (!down && ranges.size() == 1)
-            if (const auto [beside, names] = columns_beside_rows(sheet, used); beside > headings) {
+            if (const auto [beside, names] = columns_beside_rows(sheet, used); beside > 0 && beside >= headings) {
                 used.start.col += names;
                 headings = beside - names;
             }

@@ -95,6 +95,12 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          line,
          9,
          "A2 C1:F1 C2:F2 -; A3 - C3:F3 -"},
+        {" | Name | Jan | Feb | Mar | Apr\nNorth | Zoe | 5 | 7 | 8 | 3\n | Ann | 4 | 5 | 6 | 7\nSouth | Ben | 2 | 2 | "
+         "6 | 7",
+         {{{0, 0}, {5, 3}}},
+         line,
+         9,
+         "B2 C1:F1 C2:F2 -; B3 - C3:F3 -; B4 - C4:F4 -"},
         {"Budget\n\nItem | Plan | Spent\nRent | 9 | 8\nFood | 4 | 5",
          {{{0, 0}, {2, 4}}},
          line,

@@ -340,8 +340,10 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
         res.new_text = search_replace_string(sr, text, &res.pieces);
     if (repl && !res.new_text && !is_formula && !is_text)
         if (const std::string day = cell_get_shown_day(cell); !day.empty()) { // "5/1" may be seen as "5/1/2026"
-            res.new_text = search_replace_string(sr, day.c_str());
-            if (res.new_text && !cell_reads_as_day(cell, res.new_text->c_str()))
+            std::vector<ReplacedPiece> parts;
+            res.new_text = search_replace_string(sr, day.c_str(), &parts);
+            const bool is_whole = parts.size() == 1 && parts[0].removed == day.size();
+            if (res.new_text && !is_whole && !cell_reads_as_day(cell, res.new_text->c_str()))
                 res.new_text.reset(); // nobody means its look who takes the "-" out of telephone numbers
         }
     if (res.new_text && quoted)

@@ -127,6 +127,8 @@ TEST(SearchReplace, TheLookOfADayStaysWhereItWouldBeNoDay)
         ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request(search, replace))));
     EXPECT_EQ(book.value("A1"), "03012 Maya");
     EXPECT_EQ(cell_get_shown_text(book.cell("B1")), "7-May-2026");
+    ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request("7-May-2026", "paid"))));
+    EXPECT_EQ(book.value("B1"), "paid");
 }
 
 TEST(SearchReplace, WhatIsNotThereIsSaidAndLeavesNothingToUndo)

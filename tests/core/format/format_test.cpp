@@ -536,6 +536,7 @@ TEST(TypedText, IsReadAndShownAsInEachCountry)
           {"24 Dec 26", 46380, "24 Dec 26"},
           {"Sept. 5, 2026", 46270, "Sep 5, 2026"},
           {"December 24 2026", 46380, "December 24 2026"},
+          {"24-December-2026", 46380, "24-December-2026"},
           {"12/24/2026 7 pm", 46380 + 19 / 24., "12/24/2026 7 PM"},
           {"12 10:30", 0, nullptr}, // a bus and its time
           {"10:30 ", 0.4375, "10:30"}}},
