@@ -4,6 +4,7 @@
 #include "core/formula/call.h"
 #include "core/formula/expr.h"
 #include "core/formula/kept_numbers.h"
+#include "core/numeric/noise.h"
 #include "core/numeric/range_stat.h"
 #include "core/workbook/workbook.h"
 
@@ -178,16 +179,20 @@ static bool is_asked_often(const NumberList &list)
 // empty.
 using QuickWay = bool(NumberList &list, double *result);
 
-static bool add_up(NumberList &list, Wide *total)
+static bool add_up(NumberList &list, Wide *total, double *magnitudes)
 {
     for (const NumberList::Part &part : list.parts) {
         const double *xs = numbers_in(list, part);
         Wide sum;
-        if (!part.kept)
+        double sizes;
+        if (!part.kept) {
             sum = wide_sum(part.to - part.from, [xs](int i) { return xs[i]; });
-        else if (!part.kept->sum(part.from, part.to, &sum))
+            sizes = sum_of_magnitudes(xs, part.to - part.from);
+        } else if (!part.kept->sum(part.from, part.to, &sum, &sizes)) {
             return false;
+        }
         *total += sum;
+        *magnitudes += sizes;
     }
     return std::isfinite(total->high);
 }
@@ -195,18 +200,21 @@ static bool add_up(NumberList &list, Wide *total)
 static bool quick_sum(NumberList &list, double *result)
 {
     Wide total;
-    if (!add_up(list, &total))
+    double magnitudes = 0;
+    if (!add_up(list, &total, &magnitudes))
         return false;
-    *result = double(total);
+    *result = total_without_noise(double(total), magnitudes);
     return true;
 }
 
 static bool quick_average(NumberList &list, double *result)
 {
     Wide total;
-    if (!add_up(list, &total))
+    double magnitudes = 0;
+    if (!add_up(list, &total, &magnitudes))
         return false;
-    *result = double(total / number_list_count(&list));
+    const int n = number_list_count(&list);
+    *result = total_without_noise(double(total / n), magnitudes / n);
     return true;
 }
 

@@ -6,12 +6,12 @@
 #include "core/formula/call.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
+#include "core/numeric/noise.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
-#include <cfloat>
 #include <climits>
 #include <cmath>
 #include <map>
@@ -151,12 +151,12 @@ static Value *concatenate(const Value *left, const Value *right, const EvalPos *
 static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalPos *pos)
 {
     double d;
-    switch (op) {
+    switch (op) { // 2546.5-2502.8 is 43.7, and from 9:00 to 17:00 it is a third of a day
     case QDL_EXPR_OP_ADD:
-        d = a + b;
+        d = real ? sum_without_noise(a, b) : a + b;
         break;
     case QDL_EXPR_OP_SUB:
-        d = a - b;
+        d = real ? sum_without_noise(a, -b) : a - b;
         break;
     case QDL_EXPR_OP_MULT:
         d = a * b;
@@ -178,26 +178,10 @@ static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalP
     return {!real && d == std::floor(d) && d >= INT_MIN && d <= INT_MAX ? Result::INTEGER : Result::REAL, d};
 }
 
-static bool is_moment(const Value *v)
-{
-    return v && (v->type == VALUE_FLOAT || v->type == VALUE_INTEGER) && v->fmt && style_format_is_date_or_time(v->fmt);
-}
-
-// A day with a time is known to a few microseconds only, so that from 9:00 to 17:00 it would be 8.0000000001 hours. What is
-// a whole number of milliseconds, as far as they tell, is one.
-static double time_between(double start, double end)
-{
-    constexpr double PER_DAY = 24 * 60 * 60 * 1000.0;
-    const double days = end - start, whole = std::round(days * PER_DAY) / PER_DAY + 0.0; // never -0
-    return std::fabs(whole - days) <= (std::fabs(start) + std::fabs(end)) * DBL_EPSILON ? whole : days;
-}
-
 // Between numbers, or null or an empty value, which counts as 0.
 static Result calculate(QdlExprOp op, const Value *a, const Value *b, const EvalPos *pos)
 {
     const bool real = (a && a->type == VALUE_FLOAT) || (b && b->type == VALUE_FLOAT);
-    if (op == QDL_EXPR_OP_SUB && real && is_moment(a) && is_moment(b))
-        return {Result::REAL, time_between(value_get_as_float(b), value_get_as_float(a))};
     return calculate(op, value_get_as_float(a), value_get_as_float(b), real, pos);
 }
 

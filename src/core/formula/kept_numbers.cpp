@@ -17,15 +17,16 @@ KeptNumbers::KeptNumbers(const EvalPos *ep, CollectFlags flags, int first_row)
     collector.rows = &rows;
 }
 
-bool KeptNumbers::sum(int from, int to, Wide *total)
+bool KeptNumbers::sum(int from, int to, Wide *total, double *magnitudes)
 {
     for (size_t i = sums.size(); i < size_t(to); ++i) {
-        const Sum before = i ? sums.back() : Sum{0, 0};
+        const Sum before = i ? sums.back() : Sum{};
         const double x = collector.numbers[i], next = before.sum + x;
-        sums.push_back({next, before.errors + wide_sum_error(before.sum, x, next)});
+        sums.push_back({next, before.errors + wide_sum_error(before.sum, x, next), before.magnitudes + std::fabs(x)});
     }
     const auto up_to = [&](int count) { return count ? Wide(sums[count - 1].sum, sums[count - 1].errors) : Wide(); };
     *total = up_to(to);
+    *magnitudes = (to ? sums[to - 1].magnitudes : 0) - (from ? sums[from - 1].magnitudes : 0);
     if (from == 0)
         return true;
     const Wide before = up_to(from);

@@ -28,13 +28,14 @@ public:
     void asked_anew() { ++times_asked; }
 
     // Of the numbers from `from` on and before `to`. False when they have to be added up by themselves, to lose no digits.
-    bool sum(int from, int to, Wide *total);
+    bool sum(int from, int to, Wide *total, double *magnitudes);
     const OrderedNumbers &ordered(int from, int to); // until the next call
 
 private:
     friend class KeptRanges;
     struct Sum {
         double sum, errors; // gathered as wide_sum does it
+        double magnitudes;
     };
     struct Ordered {
         int from, to;

@@ -10,8 +10,11 @@ constexpr double rounding_noise = 4 * std::numeric_limits<double>::epsilon();
 // As one would work it out by hand: 0.1 + 0.2 is 0.3, and an hour after 9:00 it is 10:00.
 double sum_without_noise(double start, double change);
 
-// What x is meant to be, when no more than `noise` parts it from a short decimal number or from a whole second. Other numbers,
-// such as a seventh, have no better form than their own.
+// The same of many numbers, whose magnitudes add up to `size`.
+double total_without_noise(double total, double size);
+
+// What x is meant to be, when no more than `noise` parts it from a short decimal number or a time of whole seconds, or
+// milliseconds where it is known so well. Other numbers, such as a seventh, have no better form than their own.
 double without_rounding(double x, double noise);
 
 // The shortest decimal number that lies within `noise` of x; x itself when that would take more digits.

@@ -27,9 +27,18 @@ static Wide sum(const double *xs, int n)
     return wide_sum(n, [=](int i) { return xs[i]; });
 }
 
+double sum_of_magnitudes(const double *xs, int n)
+{
+    double sums[4] = {}; // side by side, which is faster
+    for (int i = 0; i < n; ++i)
+        sums[i % 4] += std::fabs(xs[i]);
+    return sums[0] + sums[1] + sums[2] + sums[3];
+}
+
 int range_sum(const double *xs, int n, double *res)
 {
-    return give(sum(xs, n), res);
+    *res = total_without_noise(double(sum(xs, n)), sum_of_magnitudes(xs, n));
+    return 0;
 }
 
 int range_sumsq(const double *xs, int n, double *res)
@@ -112,7 +121,10 @@ int range_multinomial(const double *xs, int n, double *res)
 
 int range_average(const double *xs, int n, double *res)
 {
-    return n > 0 ? give(sum(xs, n) / n, res) : 1;
+    if (n <= 0)
+        return 1;
+    *res = total_without_noise(double(sum(xs, n) / n), sum_of_magnitudes(xs, n) / n);
+    return 0;
 }
 
 static bool all_positive(const double *xs, int n)

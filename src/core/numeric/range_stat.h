@@ -16,6 +16,7 @@ G_BEGIN_DECLS
 // Sums. An empty list sums up to 0, and its product is 1.
 int range_count(const double *xs, int n, double *res);
 int range_sum(const double *xs, int n, double *res);
+double sum_of_magnitudes(const double *xs, int n);
 int range_sumsq(const double *xs, int n, double *res);
 int range_hypot(const double *xs, int n, double *res);           // the root of the sum of squares
 int range_product(const double *xs, int n, double *res);         // steps beyond the range of a double do no harm
