@@ -5,6 +5,7 @@
 #include <glib.h>
 
 #include <algorithm>
+#include <clocale>
 #include <cstdarg>
 #include <cstdint>
 #include <cstring>
@@ -157,6 +158,22 @@ static bool is_mostly_utf8(std::string_view raw)
     return whole > broken;
 }
 
+// In which older programs write the language of the user, or null where that is a western one.
+static const char *older_encoding()
+{
+    static constexpr std::pair<std::string_view, const char *> languages[] = {
+        {"bs cs hr hu pl ro sk sl sq", "WINDOWS-1250"},
+        {"be bg mk ru sr uk", "WINDOWS-1251"},
+        {"el", "WINDOWS-1253"},
+        {"tr", "WINDOWS-1254"},
+        {"et lt lv", "WINDOWS-1257"}};
+    const std::string language = std::string(setlocale(LC_CTYPE, nullptr)).substr(0, 3);
+    for (const auto &[among, encoding] : languages)
+        if (language.ends_with('_') && among.find(language.substr(0, 2)) != among.npos)
+            return encoding;
+    return nullptr;
+}
+
 const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::string *utf8)
 {
     constexpr std::string_view mark = "\ufeff"; // that some programs begin a text with
@@ -165,8 +182,8 @@ const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::str
     const bool is_windows = std::ranges::any_of(raw, [](char c) { return guchar(c) >= 0x80 && guchar(c) < 0xa0; });
     const char *locale = nullptr;
     g_get_charset(&locale);
-    for (const char *encoding :
-         {marked, guess, locale, "ASCII", is_windows ? "WINDOWS-1252" : nullptr, "ISO-8859-1", "UTF-8"}) {
+    for (const char *encoding : {marked, guess, locale, "ASCII", older_encoding(),
+                                 is_windows ? "WINDOWS-1252" : nullptr, "ISO-8859-1", "UTF-8"}) {
         if (!encoding)
             continue;
         gsize length;

@@ -618,6 +618,14 @@ TEST(TextExport, SaysHowManyCellsHaveLostLetters)
     EXPECT_THAT(cc->errors, ElementsAre(testing::HasSubstr("2 cells have letters that ISO-8859-1 doesn't have")));
 }
 
+TEST(TextFormat, OlderProgramsWroteTheLettersOfTheCountry)
+{
+    const SessionIn poland("pl_PL");
+    std::string text;
+    EXPECT_STREQ(qdl_guess_encoding("\xa3\xb9kowa", "UTF-8", &text), "WINDOWS-1250");
+    EXPECT_EQ(text, "Łąkowa");
+}
+
 TEST(TextFormat, TakesAnyInput)
 {
     const std::vector<std::string> seeds = {
