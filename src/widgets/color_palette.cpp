@@ -353,6 +353,5 @@ GtkWidget *ov_color_palette_make_menu(const char *no_color_label, OvColor defaul
     GtkWidget *mix = choice_menu_item_new(contents, nullptr);
     g_signal_connect(mix, "activate", G_CALLBACK((mix_color<OvMenuColor, menu_color_mixed>)), menu);
     attach(mix, 0, COLUMNS, ROWS + 2);
-    gtk_widget_show(GTK_WIDGET(menu));
     return GTK_WIDGET(menu);
 }

@@ -159,7 +159,6 @@ GtkWidget *ov_menu_pixmaps_new(int ncols)
     g_return_val_if_fail(ncols > 0, nullptr);
     auto *menu = static_cast<OvMenuPixmaps *>(g_object_new(ov_menu_pixmaps_get_type(), nullptr));
     menu->cols = ncols;
-    gtk_widget_show(GTK_WIDGET(menu));
     return GTK_WIDGET(menu);
 }
 

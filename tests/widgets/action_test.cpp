@@ -115,6 +115,17 @@ TEST_F(ComboAction, TakesWhatItsHandlerMakesOfAText)
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(combo->entry)), "150%");
 }
 
+TEST_F(ComboAction, ATapOpensItsSubmenu)
+{
+    const Ref color(ov_action_combo_color_new("Test", "go-top", "None", OV_COLOR_BLACK, nullptr));
+    const Ref pictures(ov_action_combo_pixmaps_new("Test", {{"One", "go-top", 1}}, 1));
+    for (GtkAction *action : std::initializer_list<GtkAction *>{color.get(), pictures.get()}) {
+        const auto item = Ref<GtkWidget>::sink(gtk_action_create_menu_item(action));
+        // GTK takes it for open when it is shown.
+        EXPECT_FALSE(gtk_widget_get_visible(gtk_menu_item_get_submenu(GTK_MENU_ITEM(item.get()))));
+    }
+}
+
 TEST_F(ComboAction, IsNotActivatedByOpeningItsSubmenu)
 {
     int activations = 0;
