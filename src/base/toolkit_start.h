@@ -101,17 +101,22 @@ inline void let_taps_go_through_tips()
     g_signal_override_class_handler("map", GTK_TYPE_WINDOW, G_CALLBACK(mapped));
 }
 
+struct ButtonPress {
+    double x, y;
+    guint32 time;
+    const GtkWidget *holder; // of the pointer, before anything opened
+    bool is_at_rest;         // the pointer, until the button goes up
+};
+inline ButtonPress last_press = {};
+
 // A pen slips a little while it taps. That is no drag yet: it would select a letter, which the next one typed replaces, or move what
 // was to be chosen. Once the pointer has gone further, all its ways count, so that a drag can end as near as one likes.
 inline bool is_slip(const GdkEvent *event)
 {
-    static struct {
-        double x, y;
-        bool is_at_rest;
-    } press = {};
     constexpr double farthest = 3;
+    ButtonPress &press = last_press;
     if (event->type == GDK_BUTTON_PRESS)
-        press = {event->button.x_root, event->button.y_root, true};
+        press = {event->button.x_root, event->button.y_root, event->button.time, gtk_grab_get_current(), true};
     else if (event->type == GDK_BUTTON_RELEASE)
         press.is_at_rest = false;
     else if (event->type == GDK_MOTION_NOTIFY && press.is_at_rest)
@@ -120,9 +125,20 @@ inline bool is_slip(const GdkEvent *event)
     return event->type == GDK_MOTION_NOTIFY && press.is_at_rest;
 }
 
+// A menu may open right below the pen. GTK leaves it open when the pen goes up soon, but after half a second chooses what lies there,
+// or closes it. A pen that has rested has chosen nothing, however slow it is.
+inline void let_slow_taps_open_menus(GdkEventButton *release)
+{
+    const GtkWidget *holder = gtk_grab_get_current();
+    if (last_press.is_at_rest && holder != last_press.holder && GTK_IS_MENU(holder))
+        release->time = last_press.time;
+}
+
 // Whoever handles the program's events hands them on to this.
 inline void do_event(GdkEvent *event, gpointer = nullptr)
 {
+    if (event->type == GDK_BUTTON_RELEASE)
+        let_slow_taps_open_menus(&event->button);
     if (!is_slip(event))
         gtk_main_do_event(event);
 }

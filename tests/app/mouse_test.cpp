@@ -19,6 +19,7 @@
 #include "objects/drawing.h"
 #include "support/canvas_window.h"
 #include "support/hands.h"
+#include "support/main_loop.h"
 #include "support/open_dialog.h"
 #include "widgets/stack_combo.h"
 #include "widgets/tooltip.h"
@@ -88,6 +89,49 @@ TEST(Mouse, ATipDoesNotCatchTheNextTap)
     window.settle();
     window.click("C5");
     EXPECT_EQ(window.selection(), "$C$5");
+}
+
+// Low on the screen, a menu opens over the place that was tapped.
+TEST(Mouse, ASlowTapOpensAMenuAndChoosesNothing)
+{
+    Hands hands;
+    AppWindow window("12");
+    GtkWindow *toplevel = wbcg_toplevel(window.wbcg);
+    gtk_window_resize(toplevel, 480, 640);
+    window.settle();
+    gtk_window_move(toplevel, 0, gdk_screen_height() - 300);
+    window.settle();
+    GtkWidget *arrow = nullptr;
+    gtk_container_forall(
+        GTK_CONTAINER(window.wbcg->visibility_widgets.at("ViewMenuToolbarFormatToolbar").get()),
+        [](GtkWidget *part, void *arrow) {
+            if (GTK_IS_TOGGLE_BUTTON(part))
+                *static_cast<GtkWidget **>(arrow) = part;
+        },
+        &arrow);
+    ASSERT_TRUE(arrow);
+    const auto &done = window.book.wb->undo_commands;
+    for (const bool is_dragged : {false, true}) {
+        hands.point(arrow);
+        hands.press();
+        run_for(0.6);
+        if (!is_dragged)
+            hands.release();
+        GtkWidget *menu = gtk_grab_get_current();
+        ASSERT_TRUE(GTK_IS_MENU(menu)) << is_dragged;
+        EXPECT_EQ(done.size(), is_dragged);
+        const Owned<GList, g_list_free> rows(gtk_container_get_children(GTK_CONTAINER(menu)));
+        for (const GList *row = rows.get(); row; row = row->next)
+            if (GTK_IS_CHECK_MENU_ITEM(row->data) && !gtk_check_menu_item_get_active(GTK_CHECK_MENU_ITEM(row->data))) {
+                hands.point(GTK_WIDGET(row->data));
+                break;
+            }
+        if (is_dragged)
+            hands.release();
+        else
+            hands.click();
+        EXPECT_EQ(done.size(), is_dragged + 1u);
+    }
 }
 
 TEST(Mouse, TheWheelScrollsTheSheetAlsoOverControls)
