@@ -4,6 +4,7 @@
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/text_series.h"
 #include "core/workbook/selection.h"
 
 #include <algorithm>
@@ -262,6 +263,29 @@ static int further_names(Sheet *sheet, const Range &table)
     return others > 0 ? count : 0;
 }
 
+// Days or hours that go down, with texts above what was noted then: "Date | Tom | Eva". Those that go on to the right name the points
+// themselves: "Week of | Mon | Tue".
+static bool notes_go_down(Sheet *sheet, const Range &table)
+{
+    const Range left = {{table.start.col, table.start.row + 1}, {table.start.col, table.end.row}};
+    if (table.start.row == table.end.row || !range_names_times(sheet, left))
+        return false;
+    int days = 0, names = 0;
+    sheet_each_cell(sheet, left, [&](const Cell *cell) {
+        days += cell_is_number(cell) && style_format_is_date_or_time(cell_get_format(cell)); // years are compared
+    });
+    bool are_texts = true;
+    sheet_each_cell(sheet, line_of(table, false, table.start.row), [&](Cell *cell) {
+        cell_bring_up_to_date(cell);
+        if (cell_is_blank(cell))
+            return;
+        are_texts &= cell->value->type == VALUE_STRING;
+        if (are_texts && cell->pos.col > table.start.col)
+            names += std::ranges::any_of(text_parts(value_peek_string(cell->value)), &TextPart::is_name) ? -1 : 1;
+    });
+    return days > 1 && are_texts && names > 0;
+}
+
 // Whether each column is a series, rather than each row: the longer side has the points. What is empty doesn't count, nor what
 // can't be drawn.
 static bool goes_by_columns(Sheet *sheet, const Range &table)
@@ -343,10 +367,11 @@ static std::pair<int, int> columns_beside_rows(Sheet *sheet, const Range &table)
     return {0, 0};
 }
 
-static std::vector<Line> lines_of(Sheet *sheet, const std::vector<Range> &ranges)
+static std::vector<Line> lines_of(Sheet *sheet, const std::vector<Range> &ranges, size_t most_series)
 {
     std::vector<Line> lines;
-    const bool by_columns = goes_by_columns(sheet, ranges.front());
+    const bool by_columns = (most_series > 1 && notes_go_down(sheet, ranges.front())) || // a pie shows one day
+                            goes_by_columns(sheet, ranges.front());
     const auto goes_down = [by_columns](const Range &r) { return by_columns || range_width(&r) == 1; };
     const Range extent = sheet_get_extent_of_cells(sheet);
     for (const Range &r : ranges) {
@@ -428,7 +453,7 @@ std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::v
         builder.add_matrix(ranges.front());
         return builder.series;
     }
-    std::vector<Line> lines = lines_of(sv->sheet, ranges);
+    std::vector<Line> lines = lines_of(sv->sheet, ranges, most_series);
     if (dimensions.front().kind == PLOT_DIMENSION_VALUE) // nothing names the points: days are numbers like others
         for (Line &line : lines)
             line.kind = holds_words(line) ? line.kind : NUMBERS;
