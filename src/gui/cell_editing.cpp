@@ -663,8 +663,7 @@ static void discard(WorkbookControlGUI *wbcg, SheetView *sv)
 
 static QdlCanvas *composing_grid(const WorkbookControlGUI *wbcg)
 {
-    const SheetControlGUI *shown =
-        wbcg->notebook ? wbcg_page_scg(wbcg, gtk_notebook_get_current_page(GTK_NOTEBOOK(wbcg->notebook))) : nullptr;
+    const SheetControlGUI *shown = wbcg_shown_scg(wbcg);
     QdlCanvas *gcanvas = shown ? shown->pane[0].gcanvas : nullptr;
     return gcanvas && gcanvas->preedit_chars > 0 ? gcanvas : nullptr;
 }

@@ -145,7 +145,7 @@ void wbcg_stay_on_page(WorkbookControlGUI *wbcg)
 {
     if (!wbcg->notebook || wbcg_is_editing(wbcg))
         return;
-    if (SheetControlGUI *scg = wbcg_page_scg(wbcg, gtk_notebook_get_current_page(GTK_NOTEBOOK(wbcg->notebook)))) {
+    if (SheetControlGUI *scg = wbcg_shown_scg(wbcg)) {
         qdl_expr_entry_set_scg(wbcg->edit_line.entry, scg);
         show_page(wbcg, scg);
     }

@@ -49,11 +49,16 @@ SheetControlGUI *wbcg_cur_scg(const WorkbookControlGUI *wbcg)
     return scg;
 }
 
+SheetControlGUI *wbcg_shown_scg(const WorkbookControlGUI *wbcg)
+{
+    return wbcg->notebook ? wbcg_page_scg(wbcg, gtk_notebook_get_current_page(GTK_NOTEBOOK(wbcg->notebook))) : nullptr;
+}
+
 Sheet *wbcg_focus_cur_scg(WorkbookControlGUI *wbcg)
 {
     if (!wbcg->notebook)
         return nullptr;
-    SheetControlGUI *scg = wbcg_page_scg(wbcg, gtk_notebook_get_current_page(GTK_NOTEBOOK(wbcg->notebook)));
+    SheetControlGUI *scg = wbcg_shown_scg(wbcg);
     g_return_val_if_fail(scg != nullptr, nullptr);
     scg_take_focus(scg);
     return scg->sheet;
@@ -129,7 +134,10 @@ static int zoom_percentage(const Sheet *sheet)
 void wbcg_zoom_step(WorkbookControlGUI *wbcg, bool larger)
 {
     constexpr int smallest = 10, largest = 400, step = 15;
-    Sheet *sheet = wbcg_cur_sheet(wbcg);
+    const SheetControlGUI *scg = wbcg_shown_scg(wbcg);
+    if (!scg)
+        return;
+    Sheet *sheet = scg->sheet;
     const int from_smallest = zoom_percentage(sheet) - smallest, below = from_smallest / step * step;
     const int zoom =
         smallest + (from_smallest == below ? below + (larger ? step : -step) : below + (larger ? step : 0));
@@ -161,7 +169,7 @@ static int whole_steps(double &sum, double delta)
 
 static gboolean wheel_turned(GtkWidget *window, const GdkEventScroll *event, WorkbookControlGUI *wbcg)
 {
-    SheetControlGUI *scg = wbcg_cur_scg(wbcg);
+    SheetControlGUI *scg = wbcg_shown_scg(wbcg);
     if (!gtk_widget_get_realized(window) || !scg)
         return false;
     int right = event->direction == GDK_SCROLL_RIGHT ? 1 : event->direction == GDK_SCROLL_LEFT ? -1 : 0;

@@ -110,6 +110,8 @@ void wbcg_destroy_window(WorkbookControlGUI *wbcg);
 GtkWindow *wbcg_toplevel(const WorkbookControlGUI *wbcg);
 Sheet *wbcg_cur_sheet(const WorkbookControlGUI *wbcg);
 SheetControlGUI *wbcg_cur_scg(const WorkbookControlGUI *wbcg); // the grid of the current sheet, or null
+// The grid in front, or null. While ranges are picked, it may be another sheet's.
+SheetControlGUI *wbcg_shown_scg(const WorkbookControlGUI *wbcg);
 Sheet *wbcg_focus_cur_scg(WorkbookControlGUI *wbcg); // gives the keys to the grid that is shown; its sheet, or null
 inline bool wbcg_is_editing(const WorkbookControlGUI *wbcg)
 {
@@ -124,7 +126,7 @@ void wbcg_ui_update_end(WorkbookControlGUI *wbcg);
 
 const PangoFontDescription *wbcg_get_font_desc(WorkbookControlGUI *wbcg);
 
-void wbcg_zoom_step(WorkbookControlGUI *wbcg, bool larger); // of the current sheet
+void wbcg_zoom_step(WorkbookControlGUI *wbcg, bool larger); // of the sheet in front
 
 void wbcg_toggle_visibility(WorkbookControlGUI *wbcg, GtkToggleAction *action);
 void wbcg_copy_toolbar_visibility(WorkbookControlGUI *new_wbcg, WorkbookControlGUI *wbcg);

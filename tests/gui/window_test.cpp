@@ -86,6 +86,23 @@ TEST(Window, ScrollsAndZoomsWithTheWheel)
     EXPECT_DOUBLE_EQ(window.book.sheet()->last_zoom_factor_used, 1.15);
 }
 
+TEST(Window, TheWheelTurnsTheSheetInFrontWhileAFormulaIsTyped)
+{
+    RealWindow window;
+    workbook_sheet_add(window.book.wb, nullptr, false);
+    window.settle();
+    const SheetControlGUI *first = wbcg_page_scg(window.wbcg, 0), *second = wbcg_page_scg(window.wbcg, 1);
+    window.type("=");
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(window.wbcg->notebook), 1);
+    turn_wheel(window, 1, 0);
+    turn_wheel(window, -1, GDK_CONTROL_MASK);
+    EXPECT_EQ(scg_pane(first, 0)->top_left.row, 0);
+    EXPECT_GT(scg_pane(second, 0)->top_left.row, 0);
+    EXPECT_EQ(first->sheet->last_zoom_factor_used, 1);
+    EXPECT_DOUBLE_EQ(second->sheet->last_zoom_factor_used, 1.15);
+    EXPECT_EQ(window.edit_line(), "=");
+}
+
 TEST(Window, ScrollbarsShowWhereTheCellsAre)
 {
     RealWindow window;
