@@ -16,8 +16,14 @@
 
 namespace
 {
-struct HashValue {
-    size_t operator()(const Value *v) const { return value_hash(v); }
+struct HashContents {
+    size_t operator()(const Cell *cell) const { return value_hash(cell->value); }
+};
+struct ReadAlike {
+    bool operator()(const Cell *a, const Cell *b) const
+    {
+        return value_equal(a->value, b->value) && cell_get_format(a) == cell_get_format(b);
+    }
 };
 } // namespace
 
@@ -68,7 +74,13 @@ static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &
     std::vector<FilterChoice> choices;
     std::unordered_map<std::string, size_t> places; // by label, and by the plain text of the value; both folded
     for (const Cell *cell : cells) {
-        const Value *v = cell->value;
+        StyleFormat *format = cell_get_format(cell);
+        std::string label = cell->value->type == VALUE_STRING
+                                ? value_peek_string(cell->value)
+                                : format_value(format, cell->value, nullptr, -1, date_conv);
+        const OwnedValue read(
+            value_type_is_number(cell->value->type) ? format_match_number(label.c_str(), format, date_conv) : nullptr);
+        const Value *v = read ? read.get() : cell->value; // numbers that are seen as the same are one
         const std::string plain = OwnedText(value_get_as_string(v)).get();
         if (const auto same = places.find(text_casefold(plain)); same != places.end()) {
             OwnedValue &held = choices[same->second].value;
@@ -79,9 +91,7 @@ static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &
                 continue;
             }
         }
-        std::string label =
-            v->type == VALUE_STRING ? plain : format_value(cell_get_format(cell), v, nullptr, -1, date_conv);
-        if (label.empty() || places.contains(text_casefold(label))) // hidden by its format, or rounded like another one
+        if (label.empty() || places.contains(text_casefold(label))) // hidden by its format, or a month of another year
             label = plain;
         places.emplace(text_casefold(label), choices.size());
         places.emplace(text_casefold(plain), choices.size());
@@ -101,7 +111,7 @@ FilterChoices filter_choices(const QdlFilter *filter, int index)
     const Range table = qdl_filter_table(filter);
     const int col = table.start.col + index, first_row = table.start.row + 1, last_row = table.end.row;
     int filled = 0;
-    std::unordered_set<const Value *, HashValue, decltype(&value_equal)> distinct(16, {}, value_equal);
+    std::unordered_set<const Cell *, HashContents, ReadAlike> distinct;
     std::vector<const Cell *> cells;
     if (first_row <= last_row) {
         const Range column = {{col, first_row}, {col, last_row}};
@@ -110,7 +120,7 @@ FilterChoices filter_choices(const QdlFilter *filter, int index)
             if (cell_is_blank(cell))
                 return;
             ++filled;
-            if (distinct.insert(cell->value).second)
+            if (distinct.insert(cell).second)
                 cells.push_back(cell);
         });
     }

@@ -48,11 +48,15 @@ TEST_F(FilterList, OffersEachValueOnceAndBlanksWhereThereAreSome)
 TEST(FilterChoices, ReadAsTheCellsDoAndShowAllTheirRows)
 {
     TestBook book("head\n2004-01-05\n50%\n$5.00\n5\n=0.1+0.2\n0.3\n=1/0\n'5\n~a*\n=1=1\n'TRUE\n1.001\n1.002\n0.5\n"
-                  "xyz\nXYZ\na?b\naXb\n~*");
-    QdlStyle *style = mstyle_new();
-    mstyle_set_format_text(style, "0.0");
-    const Range rounded = {{0, 12}, {0, 13}}, column = {{0, 0}, {0, 19}};
-    sheet_apply_style(book.sheet(), &rounded, style);
+                  "xyz\nXYZ\na?b\naXb\n~*\n7.25\n8.25\n1.001");
+    const auto format = [&](const Range &cells, const char *text) {
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format_text(style, text);
+        sheet_apply_style(book.sheet(), &cells, style);
+    };
+    format({{0, 12}, {0, 13}}, "0.0");
+    format({{0, 20}, {0, 21}}, "h:mm"); // of different days
+    const Range column = {{0, 0}, {0, 22}};
     QdlFilter *filter = qdl_filter_new(book.sheet(), &column);
     const FilterChoices choices = filter_choices(filter, 0);
     std::string all;
@@ -65,7 +69,7 @@ TEST(FilterChoices, ReadAsTheCellsDoAndShowAllTheirRows)
             all += sheet_row_is_hidden(book.sheet(), row) ? "" : " " + std::to_string(row + 1);
         all += filter_choices(filter, 0).selected == i ? "|" : "?|";
     }
-    EXPECT_EQ(all, "0.3: 6 7|50%: 3 15|1.0: 13|1.002: 14|$5.00: 4 5 9|2004-01-05: 2|a?b: 18|aXb: 19|"
+    EXPECT_EQ(all, "0.3: 6 7|50%: 3 15|1.0: 13 14|1.001: 13 23|$5.00: 4 5 9|6:00: 21 22|2004-01-05: 2|a?b: 18|aXb: 19|"
                    "TRUE: 11 12|xyz: 16 17|~*: 20|~a*: 10|#DIV/0!: 8|");
 }
 

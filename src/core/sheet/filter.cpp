@@ -1,6 +1,7 @@
 #include "core/sheet/filter.h"
 
 #include "base/text.h"
+#include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
@@ -43,15 +44,6 @@ OwnedFilterCondition qdl_filter_condition_new_bucket(bool top, bool absolute, in
     return cond;
 }
 
-// What people see as one number is one here, such as 0.3 and 0.1+0.2.
-static bool is_same_number(const Value *a, const Value *b)
-{
-    if (!value_type_is_number(a->type) || !value_type_is_number(b->type))
-        return false;
-    const double x = value_get_as_float(a), y = value_get_as_float(b);
-    return x == y || (std::fabs(x - y) < std::fabs(x) * 1e-14 && text_printf("%.15g", x) == text_printf("%.15g", y));
-}
-
 namespace
 {
 
@@ -59,7 +51,7 @@ namespace
 class Test {
 public:
     Test(QdlFilterOp op, const Value *v, const QdlDateConventions *date_conv)
-        : op(op), operand(v ? value_dup(v) : value_new_empty())
+        : op(op), operand(v ? value_dup(v) : value_new_empty()), date_conv(date_conv)
     {
         if (!v || v->type != VALUE_STRING)
             return;
@@ -73,7 +65,8 @@ public:
         }
     }
 
-    bool holds(const Value *v)
+    bool holds(const Cell *cell) { return holds(cell->value, cell_get_format(cell)); }
+    bool holds(const Value *v, StyleFormat *format)
     {
         if (typed && v->type == VALUE_STRING && *typed == v->v_str->str)
             return op == FILTER_OP_EQUAL;
@@ -84,7 +77,7 @@ public:
             !(value_type_is_number(v->type) && value_type_is_number(operand.get()->type)))
             return false;
         const ValueCompareResult result =
-            is_same_number(v, operand.get()) ? VALUE_COMPARE_EQUAL : value_compare(v, operand.get(), true);
+            reads_as_operand(v, format) ? VALUE_COMPARE_EQUAL : value_compare(v, operand.get(), true);
         switch (op) {
         case FILTER_OP_EQUAL:
             return result == VALUE_COMPARE_EQUAL;
@@ -105,6 +98,27 @@ public:
     }
 
 private:
+    // Whether a number is seen as the one that was asked for: a price of 277.4196 as $277.42, 9:30 on any day. Where its format
+    // wouldn't show all of that one, the numbers themselves are compared.
+    bool reads_as_operand(const Value *v, StyleFormat *format)
+    {
+        if (!value_type_is_number(v->type) || !value_type_is_number(operand.get()->type))
+            return false;
+        const double number = value_get_as_float(v), wanted = value_get_as_float(operand.get());
+        if (number == wanted)
+            return true;
+        if (std::signbit(number) != std::signbit(wanted)) // which only a colour may tell
+            return false;
+        if (!seen || format != seen_format) {
+            seen_format = format;
+            seen = format_value(format, operand.get(), nullptr, -1, date_conv);
+            const OwnedValue read(format_match_number(seen->c_str(), format, date_conv));
+            if (!read || std::fabs(value_get_as_float(read.get()) - wanted) > 1e-14 * std::fabs(wanted))
+                seen->clear();
+        }
+        return !seen->empty() && format_value(format, v, nullptr, -1, date_conv) == *seen;
+    }
+
     bool matches(const char *text)
     {
         const OvRegError result = ov_regexec(&pattern, text, 0, nullptr);
@@ -118,13 +132,16 @@ private:
     OwnedValue operand;
     OvRegexp pattern;                 // of a text
     std::optional<std::string> typed; // a text equals itself, whatever it reads as
+    const QdlDateConventions *date_conv;
+    StyleFormat *seen_format = nullptr;
+    std::optional<std::string> seen; // the operand in that format; empty where this doesn't show all of it
 };
 
 } // namespace
 
 bool qdl_filter_value_equals(const Value *v, const Value *operand, const QdlDateConventions *date_conv)
 {
-    return Test(FILTER_OP_EQUAL, operand, date_conv).holds(v);
+    return Test(FILTER_OP_EQUAL, operand, date_conv).holds(v, nullptr);
 }
 
 // ---- Applying them
@@ -195,13 +212,13 @@ static void apply_comparison(const QdlFilter *filter, const QdlFilterCondition &
     const QdlDateConventions *date_conv = workbook_date_conv(filter->sheet->workbook);
     Test first(cond.op[0], cond.value[0].get(), date_conv);
     if (cond.op[1] == FILTER_OP_NONE) {
-        hide_unless(filter, col, [&](const Cell *cell) { return cell && first.holds(cell->value); });
+        hide_unless(filter, col, [&](const Cell *cell) { return cell && first.holds(cell); });
         return;
     }
     Test second(cond.op[1], cond.value[1].get(), date_conv);
     hide_unless(filter, col, [&](const Cell *cell) {
-        return cell && (cond.is_and ? first.holds(cell->value) && second.holds(cell->value)
-                                    : first.holds(cell->value) || second.holds(cell->value));
+        return cell &&
+               (cond.is_and ? first.holds(cell) && second.holds(cell) : first.holds(cell) || second.holds(cell));
     });
 }
 

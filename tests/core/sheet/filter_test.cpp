@@ -96,6 +96,43 @@ TEST(Filter, LeavesTheRowsThatPass)
     }
 }
 
+TEST(Filter, ComparesNumbersAsTheyAreShown)
+{
+    const struct {
+        const char *format, *cells; // below the header
+        QdlFilterOp op;
+        const char *operand, *rows;
+    } cases[] = {
+        {"$0.00", "277.4196\n277.4204\n277.43", FILTER_OP_EQUAL, "277.42", "1 2 3"},
+        {"$0.00", "277.4196\n277.4204\n277.43", FILTER_OP_NOT_EQUAL, "277.42", "1 4"},
+        {"$0.00", "277.4196\n277.4204\n277.43", FILTER_OP_GT, "277.42", "1 4"},
+        {"$0.00", "277.4196\n277.4204\n277.43", FILTER_OP_LT, "277.42", "1"},
+        {"$0.00", "277.4196\n277.4204\n277.43", FILTER_OP_GTE, "277.42", "1 2 3 4"},
+        {"$0.00", "277.4196\n277.4204\n277.43", FILTER_OP_LTE, "277.42", "1 2 3"},
+        {"$0.00", "277.4196\n277.4204\n277.43", FILTER_OP_GT, "277.42001", "1 3 4"}, // more exactly than they are shown
+        {"$0.00", "277.4196\n277.4204\n277.43", FILTER_OP_EQUAL, "277.4196", "1 2"},
+        {"General", "277.4196\n277.42\n=0.1+277.32", FILTER_OP_EQUAL, "277.42", "1 3 4"},
+        {"0;[Red]0", "-5\n5", FILTER_OP_EQUAL, "5", "1 3"},
+        {"0.0%", "0.12345\n0.1235\n0.1229", FILTER_OP_EQUAL, "12.3%", "1 2 4"},
+        {"0.0E+00", "12340000\n12360000", FILTER_OP_EQUAL, "12000000", "1 2 3"},
+        {"# ?/?", "5.51\n5.6", FILTER_OP_EQUAL, "5.5", "1 2"},
+        {"yyyy-mm-dd", "46381.6\n46381\n46382", FILTER_OP_LTE, "2026-12-25", "1 2 3"},
+        {"mmm yyyy", "46381\n46357\n46388", FILTER_OP_EQUAL, "2026-12-01", "1 2 3"},
+        {"h:mm", "=9.51/24\n=9.52/24", FILTER_OP_EQUAL, "9:30", "1 2"},
+        {"[h]:mm:ss", "=33.5/24+0.9/86400", FILTER_OP_EQUAL, "33:30:00", "1 2"},
+        {";;", "1.5\n2.5", FILTER_OP_EQUAL, "1.5", "1 2"},
+    };
+    for (const auto &c : cases) {
+        TestBook book((std::string("head\n") + c.cells).c_str());
+        const Range column = area("A1:A4");
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format_text(style, c.format);
+        sheet_apply_style(book.sheet(), &column, style);
+        qdl_filter_set_condition(filter_over(book.sheet(), "A1:A4"), 0, text_is(c.operand, c.op), true);
+        EXPECT_EQ(shown(book.sheet(), 4), c.rows) << c.format << " " << c.op << " " << c.operand;
+    }
+}
+
 TEST(Filter, JoinsTheConditionsOfItsColumns)
 {
     TestBook book("a | b\n1 | x\n2 | x\n1 | y\n2 | y");
