@@ -45,12 +45,22 @@ static OwnedExpr parse(Sheet *sheet, const char *text, QdlExprParseFlags flags)
                                         qdl_expr_conventions_default, nullptr));
 }
 
+// Null for cells of a workbook that isn't open, too.
+static Value *range_that_is_there(const QdlExpr *expr)
+{
+    OwnedValue range(qdl_expr_get_range(expr));
+    if (!range)
+        return nullptr;
+    const auto is_there = [](const CellRef &ref) { return !ref.sheet || IS_SHEET(ref.sheet); };
+    return is_there(range->v_range.a) && is_there(range->v_range.b) ? range.release() : nullptr;
+}
+
 Value *global_range_parse(Sheet *sheet, const char *text)
 {
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
     g_return_val_if_fail(text != nullptr, nullptr);
     const OwnedExpr expr = parse(sheet, text, QDL_EXPR_PARSE_DEFAULT);
-    return expr ? qdl_expr_get_range(expr.get()) : nullptr;
+    return expr ? range_that_is_there(expr.get()) : nullptr;
 }
 
 bool own_range_parse(Sheet *sheet, const char *text, Range *range)
@@ -75,7 +85,7 @@ std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text)
         return ranges;
     QdlExpr *const single = expr.get();
     for (const QdlExpr *member : expr->oper == QDL_EXPR_OP_SET ? qdl_expr_children(single) : std::span(&single, 1)) {
-        ranges.emplace_back(qdl_expr_get_range(member));
+        ranges.emplace_back(range_that_is_there(member));
         if (!ranges.back())
             return {};
     }

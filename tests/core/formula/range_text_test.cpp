@@ -38,6 +38,9 @@ TEST(RangeTexts, MayNameSeveralRanges)
     EXPECT_TRUE(global_range_list_parse(book.sheet("One"), "A1,2").empty());
     EXPECT_EQ(global_range_parse(book.sheet("One"), "2"), nullptr);
     EXPECT_EQ(global_range_parse(book.sheet("One"), "nosuch"), nullptr);
+    const char *closed = "[file:///tmp/prices.quadrel]Sheet1!A1:A5";
+    EXPECT_EQ(global_range_parse(book.sheet("One"), closed), nullptr);
+    EXPECT_TRUE(global_range_list_parse(book.sheet("One"), closed).empty());
 
     const auto inside = [&](const char *a, const char *b) {
         return global_range_contained(book.sheet("One"), OwnedValue(global_range_parse(book.sheet("One"), a)).get(),
