@@ -483,7 +483,8 @@ static bool reads_elsewhere(const QdlExpr *leaf, const Sheet *sheet, const Workb
     case QDL_EXPR_OP_CELLREF:
         return is_elsewhere(leaf->ref);
     case QDL_EXPR_OP_CONSTANT:
-        return leaf->original || (leaf->constant->type == VALUE_CELLRANGE && is_elsewhere(leaf->constant->v_range.a));
+        return leaf->constant->type == VALUE_CELLRANGE ? is_elsewhere(leaf->constant->v_range.a)
+                                                       : leaf->original != nullptr;
     case QDL_EXPR_OP_NAME:
         return leaf->name.named_expr->pos.wb != home && !(sheet && leaf->name.named_expr->pos.wb == sheet->workbook);
     default:

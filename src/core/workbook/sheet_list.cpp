@@ -170,7 +170,8 @@ static void invalidate_references(Workbook *wb, const Sheet *sheet)
 {
     const QdlExprRewriteInfo rwinfo = {.kind = QDL_EXPR_REWRITE_SHEET, .sheet = sheet};
     for (Dependent *dep : std::vector<Dependent *>(wb->order_dependents.begin(), wb->order_dependents.end()))
-        if (OwnedExpr changed{dep->expression ? qdl_expr_rewrite(dep->expression, &rwinfo) : nullptr})
+        if (OwnedExpr changed{dep->expression && dep->sheet != sheet ? qdl_expr_rewrite(dep->expression, &rwinfo)
+                                                                     : nullptr})
             dependent_set_expr(dep, changed.get());
 }
 

@@ -555,6 +555,20 @@ TEST(Links, OverSheetsAreRightInACopyThatComesBack)
     EXPECT_EQ(snapshot(months.wb), done);
 }
 
+// A month's total of the year so far, on the month that goes and on another one.
+TEST(Links, OverSheetsComeBackWithTheirLastSheet)
+{
+    TestBook months("[Jan]\n1\n2\n3\n=SUM(Jan:Mar!A1:A3)\n[Feb]\n5\n[Mar]\n6\n\n\n=SUM(Jan:Mar!A1:A3)");
+    const std::string before = snapshot(months.wb);
+    SheetReorganisation change;
+    change.sheets.push_back({.place = 2, .is_deleted = true});
+    (void)cmd_reorganize_sheets(months.wbc, std::move(change));
+    (void)cmd_delete_rows(months.wbc, months.sheet("Jan"), 2, 1);
+    for (int i = 0; i < 2; ++i)
+        command_undo(months.wbc);
+    EXPECT_EQ(snapshot(months.wb), before);
+}
+
 TEST(Links, ToCellsThatWereOverwrittenStayBrokenInACopyThatComesBack)
 {
     TestBook prices("5"), orders("7");
