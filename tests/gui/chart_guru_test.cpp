@@ -6,6 +6,7 @@
 #include "charts/series.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_sheet.h"
+#include "core/command/command.h"
 #include "core/workbook/workbook.h"
 #include "gui/cell_editing.h"
 #include "gui/closing.h"
@@ -237,4 +238,5 @@ TEST_F(ChartGuru, EndsWithItsSheet)
     window.settle();
     EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
     EXPECT_FALSE(result);
+    command_undo(window.wbcg);
 }

@@ -674,3 +674,23 @@ TEST(ChartData, AChartTakesItsValuesToAnotherProgram)
         EXPECT_EQ(ov_data_as_str(vector), c.values);
     }
 }
+
+TEST(ChartData, GoneFromTheClipboardWhenItsSheetComesBack)
+{
+    for (const bool with_cells : {false, true}) {
+        TestBook book("[One]\n3\n5\n[Two]\n1");
+        Sheet *sheet = book.sheet();
+        show_cells(sheet, {"One!$A$2"});
+        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+        const Range all = {{0, 0}, {9, 99}};
+        if (with_cells)
+            qdl_app_clipboard_cut_copy(book.wbc, false, sv, &all, false);
+        else
+            qdl_app_clipboard_cut_copy_obj(book.wbc, false, sv, sheet->sheet_objects);
+        SheetReorganisation change;
+        change.sheets.push_back({.place = 0, .is_deleted = true});
+        (void)cmd_reorganize_sheets(book.wbc, std::move(change));
+        qdl_app_clipboard_clear(true);
+        command_undo(book.wbc);
+    }
+}

@@ -106,7 +106,8 @@ void KeptSheets::Away::unlink()
         }
     for (Dependent *dep : sheet_dependents(sheet)) {
         dependent_unlink(dep);
-        formulas.push_back(dep);
+        if (dependent_is_cell(dep)) // others belong to a dialog or the clipboard, and may go before the sheet is back
+            formulas.push_back(dep);
     }
     links.follow();
     set_names_active(false);
