@@ -24,8 +24,8 @@ std::vector<int> SortTable::keys(int first, int last) const
 
 int SortTable::lines() const
 {
-    const Range sorted = body();
-    return is_cols ? range_height(&sorted) : range_width(&sorted);
+    const SortData sorted = {sheet, body(), {}, is_cols, true};
+    return sort_data_length(&sorted);
 }
 
 int SortTable::heading_lines() const

@@ -84,10 +84,11 @@ TEST_F(DialogTest, HeadingsFollowTheRangeUntilAPersonSaysOtherwise)
     const OpenDialog dialog(window, "cell-sort-dialog");
     auto *range = GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog)));
     auto *header = GTK_TOGGLE_BUTTON(dialog["cell_sort_header_check"]);
-    for (const auto &[cells, has_header] : {std::pair{"A1:B3", true}, {"A2:B3", false}, {"A1:B3", true}}) {
+    for (const auto &[cells, has_header] : {std::pair{"A1:B3", true}, {"A2:B3", false}, {"A1:B1", true}}) {
         gtk_entry_set_text(range, cells);
         EXPECT_EQ(gtk_toggle_button_get_active(header), int(has_header)) << cells;
     }
+    EXPECT_FALSE(gtk_widget_get_sensitive(dialog["ok_button"])); // the heading alone
     gtk_toggle_button_set_active(header, false);
     gtk_entry_set_text(range, "A1:B2");
     EXPECT_FALSE(gtk_toggle_button_get_active(header));

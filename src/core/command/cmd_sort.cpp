@@ -242,15 +242,15 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
     if (data.top) // among the rows a total would read others than before
         data.range.end.row = last_row_above_totals(data.sheet, data.range, data.range.start.row);
     leave_out_empty_end(data);
-    const std::string descriptor = text_printf(_("Sorting %s"), range_name(&data.range));
-    if (sheet_range_contains_region(data.sheet, &data.range, QDL_CMD_CONTEXT(wbc)))
-        return Outcome::REFUSED;
     if (sort_data_length(&data) < 2) {
         qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                                data.top ? _("There is only one row to sort. Select the others, too.")
                                         : _("There is only one column to sort. Select the others, too."));
         return Outcome::REFUSED;
     }
+    const std::string descriptor = text_printf(_("Sorting %s"), range_name(&data.range));
+    if (sheet_range_contains_region(data.sheet, &data.range, QDL_CMD_CONTEXT(wbc)))
+        return Outcome::REFUSED;
     SortPermutation order = sort_order(&data);
     const bool is_in_order = std::ranges::is_sorted(order);
     if (!is_in_order && tears_rows(data) &&

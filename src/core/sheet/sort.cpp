@@ -14,7 +14,8 @@
 
 int sort_data_length(const SortData *data)
 {
-    return data->top ? range_height(&data->range) : range_width(&data->range);
+    const auto &[start, end] = data->range;
+    return std::max(0, 1 + (data->top ? end.row - start.row : end.col - start.col));
 }
 
 SortPermutation sort_permute_invert(const SortPermutation &perm)

@@ -34,4 +34,5 @@ SortPermutation sort_contents(SortData *data);
 // Does the same again, or with the inverse takes it back.
 void sort_position(SortData *data, const SortPermutation &perm);
 SortPermutation sort_permute_invert(const SortPermutation &perm);
-int sort_data_length(const SortData *data); // the number of rows or columns
+// The number of rows or columns: none when the range ends before it begins, as it does below a heading that was selected alone.
+int sort_data_length(const SortData *data);

@@ -259,6 +259,15 @@ TEST(Sorting, LeavesTheTotalsBelowAList)
     EXPECT_EQ(sorted("Zoe | 10\nBen | 20\n\nSum | =sum(B1:B2)"), "Ben 20 Zoe 10   Sum 30");
 }
 
+TEST(Sorting, OfAHeadingAloneFindsNoRows)
+{
+    TestBook book("Name\nZoe\nBen");
+    const Range below_heading = {{0, 1}, {0, 0}};
+    (void)cmd_sort(book.wbc, {book.sheet(), below_heading, {{0, false, false}}, true, false});
+    EXPECT_EQ(book.value("A1") + book.value("A2"), "NameZoe");
+    EXPECT_EQ(book.wbc->errors.size(), 1u);
+}
+
 TEST(Sorting, OfAColumnGoesOnBesideItsTotalAlone)
 {
     command_ask = refuse;
