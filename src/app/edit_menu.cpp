@@ -68,7 +68,7 @@ static void paste_and_select(WorkbookControlGUI *wbcg)
     const std::vector<SheetObject *> before = sheet->sheet_objects;
     cmd_paste_to_selection(wbcg, wb_control_cur_sheet_view(wbcg), PASTE_ALL);
     const CellRegion *pasted = qdl_app_clipboard_contents_get();
-    if (among_cells || !pasted || cellregion_has_cells(pasted) || sheet->sheet_objects.size() <= before.size())
+    if (among_cells || !pasted || !cellregion_is_of_objects(pasted) || sheet->sheet_objects.size() <= before.size())
         return;
     scg_object_unselect(scg, nullptr);
     for (SheetObject *object : std::vector(sheet->sheet_objects))

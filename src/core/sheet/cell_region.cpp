@@ -57,6 +57,11 @@ bool cellregion_has_cells(const CellRegion *cr)
     return !cr->content.empty() || !cr->filled.empty();
 }
 
+bool cellregion_is_of_objects(const CellRegion *cr)
+{
+    return cr->cols < 1 && !cr->objects.empty();
+}
+
 size_t cellregion_weight(const CellRegion *cr)
 {
     return cr->content.size() + cr->filled.size() + cr->styles.size() + cr->partial_styles.size() + cr->merged.size() +

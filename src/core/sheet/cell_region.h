@@ -53,7 +53,9 @@ struct CellRegion {
     RangeSizes brought_sizes;    // of whole columns and rows that were copied
 };
 
-bool cellregion_has_cells(const CellRegion *cr);
+bool cellregion_has_cells(const CellRegion *cr); // that aren't empty
+// Whether it holds objects that were copied by themselves. Those of cells lie among columns and rows, and be they empty.
+bool cellregion_is_of_objects(const CellRegion *cr);
 // Who selects down to the sheet's end, or all of it, means what is there: how many columns and rows that are.
 CellPos cellregion_meant_size(const CellRegion *cr);
 size_t cellregion_weight(const CellRegion *cr); // how many records it holds, of any kind

@@ -706,12 +706,16 @@ static void paste_tiles(const Paste &paste)
     const bool merges = paste.flags & PASTE_ANY_CONTENT && !(paste.flags & PASTE_NO_MERGES) && !region->merged.empty();
     const bool links = paste.flags & PASTE_LINK;
     const bool looks = paste.flags & PASTE_FORMATS && !(paste.flags & (PASTE_ANY_CONTENT | PASTE_RESTORE));
+    // Over whole columns, what floats goes along as far as rows hold something: nobody has use for 65,536 check boxes.
+    const bool objects = !links && paste.flags & (PASTE_COMMENTS | PASTE_OBJECTS) && !region->objects.empty();
+    const int last_object_row = objects && paste.target.end.row == SHEET_MAX_ROWS - 1
+                                    ? sheet_get_extent_of_cells(paste.sheet).end.row
+                                    : SHEET_MAX_ROWS - 1;
     bool cells = !links && paste.flags & (PASTE_CONTENT | PASTE_AS_VALUE) && cellregion_has_cells(region);
     if (cells && fills_columns(paste)) {
         fill_columns(paste);
         cells = false;
     }
-    const bool objects = !links && paste.flags & (PASTE_COMMENTS | PASTE_OBJECTS) && !region->objects.empty();
     const bool formats = !styles.empty() || (paste.flags & PASTE_FORMATS && !region->partial_styles.empty());
     if (!formats && !looks && !merges && !links && !cells && !objects)
         return;
@@ -731,7 +735,7 @@ static void paste_tiles(const Paste &paste)
                 paste_links(paste, corner);
             if (cells)
                 paste_cells(paste, corner);
-            if (objects)
+            if (objects && (corner.row == 0 || paste.place(corner.row) <= last_object_row))
                 paste_objects(paste, corner);
         }
 }
@@ -775,8 +779,8 @@ Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt,
     const PasteFlags flags = pt->paste_flags;
     Paste paste = {content, pt->sheet, flags, pt->range, content->cols, content->rows, cc, 0, places_of(*pt)};
 
-    // Copied objects come without cells. They go where the target begins, whatever its size.
-    if (!cellregion_has_cells(content) && !content->objects.empty() && !(flags & PASTE_RESTORE)) {
+    // They go where the target begins, whatever its size.
+    if (cellregion_is_of_objects(content)) {
         if (flags & (PASTE_COMMENTS | PASTE_OBJECTS))
             paste_objects(paste, {pt->range.start.col, 0});
         return Outcome::DONE;

@@ -208,6 +208,30 @@ TEST(SheetObject, ControlsLeaveWithTheirTask)
     }
 }
 
+// An empty cell is pasted like any other, whatever floats over it.
+TEST(SheetObject, ControlsOfEmptyCellsArriveWithThem)
+{
+    TestBook book(" |  | old\n |  | old\n |  | old");
+    Sheet *sheet = book.sheet();
+    add(sheet, "box", "A1")->flags |= SO_FLAG_FORM_CONTROL;
+    const Range first = area("A1");
+    QdlStyle *wrapped = mstyle_new();
+    mstyle_set_wrap_text(wrapped, true);
+    sheet_style_apply_range(sheet, &first, wrapped);
+    const std::string before = snapshot(book.wb);
+    const OwnedRegion copied(clipboard_copy_range(sheet, &first));
+    const PasteTarget target = {sheet, area("C1:C2"), PASTE_ALL};
+    ASSERT_FALSE(refused(cmd_paste_copy(book.wbc, &target, copied.get())));
+    EXPECT_EQ(objects(sheet), "box:C2 box:C1 box:A1");
+    EXPECT_EQ(book.value("C1") + book.value("C2") + book.value("C3"), "old");
+    EXPECT_TRUE(mstyle_get_wrap_text(sheet_style_get(sheet, 2, 1)));
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+    const PasteTarget column = {sheet, area("D1:D65536"), PASTE_ALL};
+    ASSERT_FALSE(refused(cmd_paste_copy(book.wbc, &column, copied.get())));
+    EXPECT_EQ(objects(sheet), "box:D3 box:D2 box:D1 box:A1"); // beside the list alone
+}
+
 TEST(SheetObject, StandsWhereItsAnchorSays)
 {
     TestBook book;
