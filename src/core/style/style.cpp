@@ -503,6 +503,14 @@ unsigned mstyle_hash_XL(const QdlStyle *style)
     return hash(style, MSTYLE_VALIDATION);
 }
 
+// For people: cells that were read from a file, or came back from another workbook, may have a record each for one rule.
+static bool says_the_same(const Element &a, const Element &b)
+{
+    const auto *rule_a = std::get_if<ValidationRef>(&a), *rule_b = std::get_if<ValidationRef>(&b);
+    return element_equal(a, b) ||
+           (rule_a && rule_b && *rule_a && *rule_b && validation_equal(rule_a->get(), rule_b->get()));
+}
+
 void mstyle_compare(QdlStyle *accumulated, const QdlStyle *other)
 {
     g_return_if_fail(accumulated != nullptr);
@@ -513,7 +521,7 @@ void mstyle_compare(QdlStyle *accumulated, const QdlStyle *other)
             continue;
         if (!is_set(mine))
             put(accumulated, MStyleElementType(t), theirs);
-        else if (!element_equal(mine, theirs))
+        else if (!says_the_same(mine, theirs))
             put(accumulated, MStyleElementType(t), Conflict());
     }
 }

@@ -48,6 +48,17 @@ void validation_unref(Validation *v)
         delete v;
 }
 
+bool validation_equal(const Validation *a, const Validation *b)
+{
+    const auto says = [](const SharedText &text) { return std::string_view(text ? text.c_str() : ""); };
+    const auto alike = [](const OwnedExpr &x, const OwnedExpr &y) {
+        return x && y ? qdl_expr_equal(x.get(), y.get()) : !x && !y;
+    };
+    return a->style == b->style && a->type == b->type && a->op == b->op && a->allow_blank == b->allow_blank &&
+           a->use_dropdown == b->use_dropdown && says(a->title) == says(b->title) && says(a->msg) == says(b->msg) &&
+           alike(a->expr[0], b->expr[0]) && alike(a->expr[1], b->expr[1]);
+}
+
 // ---- Limits
 
 static bool is_day_or_time(ValidationType type)

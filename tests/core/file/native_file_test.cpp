@@ -503,6 +503,34 @@ TEST(NativeFile, LinksAndRulesOfCellsComeBack)
     EXPECT_TRUE(qdl_expr_equal(rule->expr[0].get(), mstyle_get_validation(style)->expr[0].get()));
 }
 
+TEST(NativeFile, CellsThatLookDifferentStillHaveOneRule)
+{
+    const TestBook book("[First]\n1\n2\n3");
+    Sheet *sheet = book.sheet();
+    const auto set_rule = [&](const Range &range, int least) {
+        QdlStyle *style = mstyle_new();
+        mstyle_set_validation(style,
+                              validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_INT, VALIDATION_OP_GTE, "", "",
+                                             qdl_expr_new_constant(value_new_int(least)), nullptr, true, false));
+        sheet_style_apply_range(sheet, &range, style);
+    };
+    set_rule({{0, 0}, {0, 1}}, 1);
+    set_rule({{0, 2}, {0, 2}}, 2);
+    const Range second = {{0, 1}, {0, 1}};
+    QdlStyle *bold = mstyle_new();
+    mstyle_set_font_bold(bold, true);
+    sheet_style_apply_range(sheet, &second, bold);
+
+    const Opened again(saved(book.wbv));
+    const auto style = [&](int row) { return sheet_style_get(again.wb->sheets.front(), 0, row); };
+    const OwnedStyle common(mstyle_copy(style(0)));
+    mstyle_compare(common.get(), style(1));
+    EXPECT_TRUE(mstyle_is_element_conflict(common.get(), MSTYLE_FONT_BOLD));
+    EXPECT_TRUE(mstyle_is_element_set(common.get(), MSTYLE_VALIDATION));
+    mstyle_compare(common.get(), style(2));
+    EXPECT_TRUE(mstyle_is_element_conflict(common.get(), MSTYLE_VALIDATION));
+}
+
 TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
 {
     TestBook book("name | n\na | 1\nb | 2\nc | 3\n | =3+3");
