@@ -4,6 +4,7 @@
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/text_series.h"
 #include "core/workbook/selection.h"
 
 #include <algorithm>
@@ -262,17 +263,27 @@ static int further_names(Sheet *sheet, const Range &table)
     return others > 0 ? count : 0;
 }
 
-// What was noted on several days or at several times, each below a text: "Date | Tom | Eva".
+// Days or hours that go down, with texts above what was noted then: "Date | Tom | Eva". Those that go on to the right name the points
+// themselves: "Week of | Mon | Tue".
 static bool notes_go_down(Sheet *sheet, const Range &table)
 {
-    int moments = 0;
-    bool are_texts = true;
-    sheet_each_cell(sheet, line_of(table, true, table.start.col), [&](const Cell *cell) {
-        moments += cell_is_number(cell) && style_format_is_date_or_time(cell_get_format(cell));
+    const Range left = {{table.start.col, table.start.row + 1}, {table.start.col, table.end.row}};
+    if (table.start.row == table.end.row || !range_names_times(sheet, left))
+        return false;
+    int days = 0, names = 0;
+    sheet_each_cell(sheet, left, [&](const Cell *cell) {
+        days += cell_is_number(cell) && style_format_is_date_or_time(cell_get_format(cell)); // years are compared
     });
-    sheet_each_cell(sheet, line_of(table, false, table.start.row),
-                    [&](const Cell *cell) { are_texts &= cell_is_blank(cell) || cell->value->type == VALUE_STRING; });
-    return moments > 1 && are_texts;
+    bool are_texts = true;
+    sheet_each_cell(sheet, line_of(table, false, table.start.row), [&](Cell *cell) {
+        cell_bring_up_to_date(cell);
+        if (cell_is_blank(cell))
+            return;
+        are_texts &= cell->value->type == VALUE_STRING;
+        if (are_texts && cell->pos.col > table.start.col)
+            names += std::ranges::any_of(text_parts(value_peek_string(cell->value)), &TextPart::is_name) ? -1 : 1;
+    });
+    return days > 1 && are_texts && names > 0;
 }
 
 // Whether each column is a series, rather than each row: the longer side has the points. What is empty doesn't count, nor what
