@@ -66,7 +66,7 @@ static OwnedValue operand_for(const Value *v, const std::string &plain)
     return OwnedValue(value_new_string(quadrel_quote_XL(plain).c_str()));
 }
 
-// Each value once, as its first cell reads. The condition is made from the value, so that it holds for all its cells: a text
+// What reads alike once, and as its first cell. The condition is made from the value, so that it holds for all its cells: a text
 // that reads as a number stands for both, and the text of an error for the error.
 static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &cells,
                                                const QdlDateConventions *date_conv)
@@ -74,24 +74,23 @@ static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &
     std::vector<FilterChoice> choices;
     std::unordered_map<std::string, size_t> places; // by label, and by the plain text of the value; both folded
     for (const Cell *cell : cells) {
+        const Value *v = cell->value;
         StyleFormat *format = cell_get_format(cell);
-        std::string label = cell->value->type == VALUE_STRING
-                                ? value_peek_string(cell->value)
-                                : format_value(format, cell->value, nullptr, -1, date_conv);
-        const OwnedValue read(
-            value_type_is_number(cell->value->type) ? format_match_number(label.c_str(), format, date_conv) : nullptr);
-        const Value *v = read ? read.get() : cell->value; // numbers that are seen as the same are one
         const std::string plain = OwnedText(value_get_as_string(v)).get();
-        if (const auto same = places.find(text_casefold(plain)); same != places.end()) {
-            OwnedValue &held = choices[same->second].value;
-            if (qdl_filter_value_equals(v, held.get(), date_conv))
-                continue;
-            if (qdl_filter_value_equals(held.get(), v, date_conv)) {
-                held = operand_for(v, plain);
-                continue;
+        std::string label = v->type == VALUE_STRING ? plain : format_value(format, v, nullptr, -1, date_conv);
+        bool is_offered = false;
+        for (const std::string &text : {plain, label})
+            if (const auto same = places.find(text_casefold(text)); same != places.end() && !is_offered) {
+                OwnedValue &held = choices[same->second].value;
+                is_offered = qdl_filter_value_equals(v, format, held.get(), date_conv);
+                if (!is_offered && qdl_filter_value_equals(held.get(), nullptr, v, date_conv)) {
+                    held = operand_for(v, plain);
+                    is_offered = true;
+                }
             }
-        }
-        if (label.empty() || places.contains(text_casefold(label))) // hidden by its format, or a month of another year
+        if (is_offered)
+            continue;
+        if (label.empty() || places.contains(text_casefold(label))) // hidden by its format, or negative by its colour
             label = plain;
         places.emplace(text_casefold(label), choices.size());
         places.emplace(text_casefold(plain), choices.size());

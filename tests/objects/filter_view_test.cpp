@@ -45,6 +45,23 @@ TEST_F(FilterList, OffersEachValueOnceAndBlanksWhereThereAreSome)
     EXPECT_EQ(labels(0), "(All)|(Top 10...)|(Custom...)|2|3|10|");
 }
 
+// Each value that is offered, with the rows that it shows; "?" when the list then says something else.
+static std::string rows_of_choices(QdlFilter *filter)
+{
+    const FilterChoices choices = filter_choices(filter, 0);
+    std::string all;
+    for (int i = choices.first_value; i < choices.first_value + choices.value_count; ++i) {
+        const FilterChoice &choice = choices.rows[size_t(i)];
+        qdl_filter_set_condition(filter, 0,
+                                 qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_dup(choice.value.get())), true);
+        all += choice.label + ":";
+        for (int row = 1; row <= filter->r.end.row; ++row)
+            all += sheet_row_is_hidden(filter->sheet, row) ? "" : " " + std::to_string(row + 1);
+        all += filter_choices(filter, 0).selected == i ? "|" : "?|";
+    }
+    return all;
+}
+
 TEST(FilterChoices, ReadAsTheCellsDoAndShowAllTheirRows)
 {
     TestBook book("head\n2004-01-05\n50%\n$5.00\n5\n=0.1+0.2\n0.3\n=1/0\n'5\n~a*\n=1=1\n'TRUE\n1.001\n1.002\n0.5\n"
@@ -58,19 +75,32 @@ TEST(FilterChoices, ReadAsTheCellsDoAndShowAllTheirRows)
     format({{0, 20}, {0, 21}}, "h:mm"); // of different days
     const Range column = {{0, 0}, {0, 22}};
     QdlFilter *filter = qdl_filter_new(book.sheet(), &column);
-    const FilterChoices choices = filter_choices(filter, 0);
-    std::string all;
-    for (int i = choices.first_value; i < choices.first_value + choices.value_count; ++i) {
-        const FilterChoice &choice = choices.rows[size_t(i)];
-        qdl_filter_set_condition(filter, 0,
-                                 qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_dup(choice.value.get())), true);
-        all += choice.label + ":";
-        for (int row = 1; row <= column.end.row; ++row)
-            all += sheet_row_is_hidden(book.sheet(), row) ? "" : " " + std::to_string(row + 1);
-        all += filter_choices(filter, 0).selected == i ? "|" : "?|";
+    EXPECT_EQ(rows_of_choices(filter),
+              "0.3: 6 7|50%: 3 15|1.0: 13 14 23|$5.00: 4 5 9|6:00: 21 22|2004-01-05: 2|a?b: 18|aXb: 19|"
+              "TRUE: 11 12|xyz: 16 17|~*: 20|~a*: 10|#DIV/0!: 8|");
+}
+
+// A text that means another number, read again: thousands, a zero that has a sign of its own, a day without its year.
+TEST(FilterChoices, ShowTheirRowsWhateverTheTextMeans)
+{
+    const struct {
+        const char *format, *cells, *rows; // below the header, for each choice
+    } cases[] = {
+        {"0.0,", "1234\n2345", "1.2: 2|2.3: 3|"},
+        {"#,##0.00;(#,##0.00);\"-\"", "0.004\n0", "-: 3|0.00: 2|"},
+        {"0.00", "-0.004\n0\n0.004", "0.00: 2 3 4|"},
+        {"ddd d mmm", "2004-01-05\n2004-07-06", "Mon 5 Jan: 2|Tue 6 Jul: 3|"},
+        {"ddd/mmm/yyyy", "2004-01-05\n2004-07-06", "Mon/Jan/2004: 2|Tue/Jul/2004: 3|"},
+        {"mmm", "2004-01-05\n2004-01-06\n2005-01-07\n2004-07-06", "Jan: 2 3 4|Jul: 5|"},
+    };
+    for (const auto &c : cases) {
+        TestBook book((std::string("head\n") + c.cells).c_str());
+        const Range column = {{0, 0}, {0, 4}};
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format_text(style, c.format);
+        sheet_apply_style(book.sheet(), &column, style);
+        EXPECT_EQ(rows_of_choices(qdl_filter_new(book.sheet(), &column)), c.rows) << c.format;
     }
-    EXPECT_EQ(all, "0.3: 6 7|50%: 3 15|1.0: 13 14|1.001: 13 23|$5.00: 4 5 9|6:00: 21 22|2004-01-05: 2|a?b: 18|aXb: 19|"
-                   "TRUE: 11 12|xyz: 16 17|~*: 20|~a*: 10|#DIV/0!: 8|");
 }
 
 TEST_F(FilterList, SelectsWhatTheConditionSays)

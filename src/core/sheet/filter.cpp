@@ -77,7 +77,7 @@ public:
             !(value_type_is_number(v->type) && value_type_is_number(operand.get()->type)))
             return false;
         const ValueCompareResult result =
-            reads_as_operand(v, format) ? VALUE_COMPARE_EQUAL : value_compare(v, operand.get(), true);
+            equals_operand(v, format) ? VALUE_COMPARE_EQUAL : value_compare(v, operand.get(), true);
         switch (op) {
         case FILTER_OP_EQUAL:
             return result == VALUE_COMPARE_EQUAL;
@@ -98,25 +98,22 @@ public:
     }
 
 private:
-    // Whether a number is seen as the one that was asked for: a price of 277.4196 as $277.42, 9:30 on any day. Where its format
-    // wouldn't show all of that one, the numbers themselves are compared.
-    bool reads_as_operand(const Value *v, StyleFormat *format)
+    // To be equal, a number need only read as the one that was asked for would in its cell: 277.4196 as $277.42. But 49.6% is less
+    // than a half, also where it reads 50%.
+    bool equals_operand(const Value *v, StyleFormat *format) const
     {
         if (!value_type_is_number(v->type) || !value_type_is_number(operand.get()->type))
             return false;
         const double number = value_get_as_float(v), wanted = value_get_as_float(operand.get());
-        if (number == wanted)
+        if (std::fabs(number - wanted) <= 1e-14 * std::fabs(wanted))
             return true;
-        if (std::signbit(number) != std::signbit(wanted)) // which only a colour may tell
+        if (op != FILTER_OP_EQUAL && op != FILTER_OP_NOT_EQUAL)
             return false;
-        if (!seen || format != seen_format) {
-            seen_format = format;
-            seen = format_value(format, operand.get(), nullptr, -1, date_conv);
-            const OwnedValue read(format_match_number(seen->c_str(), format, date_conv));
-            if (!read || std::fabs(value_get_as_float(read.get()) - wanted) > 1e-14 * std::fabs(wanted))
-                seen->clear();
-        }
-        return !seen->empty() && format_value(format, v, nullptr, -1, date_conv) == *seen;
+        const std::string seen = format_value(format, v, nullptr, -1, date_conv);
+        const bool is_nought =
+            seen.find_first_of("123456789") == seen.npos; // of others, a colour alone may tell the sign
+        return !seen.empty() && (is_nought || std::signbit(number) == std::signbit(wanted)) &&
+               seen == format_value(format, operand.get(), nullptr, -1, date_conv);
     }
 
     bool matches(const char *text)
@@ -133,15 +130,14 @@ private:
     OvRegexp pattern;                 // of a text
     std::optional<std::string> typed; // a text equals itself, whatever it reads as
     const QdlDateConventions *date_conv;
-    StyleFormat *seen_format = nullptr;
-    std::optional<std::string> seen; // the operand in that format; empty where this doesn't show all of it
 };
 
 } // namespace
 
-bool qdl_filter_value_equals(const Value *v, const Value *operand, const QdlDateConventions *date_conv)
+bool qdl_filter_value_equals(const Value *v, StyleFormat *format, const Value *operand,
+                             const QdlDateConventions *date_conv)
 {
-    return Test(FILTER_OP_EQUAL, operand, date_conv).holds(v, nullptr);
+    return Test(FILTER_OP_EQUAL, operand, date_conv).holds(v, format);
 }
 
 // ---- Applying them

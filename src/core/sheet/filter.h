@@ -49,8 +49,9 @@ OwnedFilterCondition qdl_filter_condition_new_double(QdlFilterOp op1, Value *v1,
                                                      Value *v2);
 OwnedFilterCondition qdl_filter_condition_new_bucket(bool top, bool absolute, int n);
 
-// Whether a cell with this value stays when the condition is "equal" to the operand.
-bool qdl_filter_value_equals(const Value *v, const Value *operand, const QdlDateConventions *date_conv);
+// Whether a cell with this value and format stays when the condition is "equal" to the operand.
+bool qdl_filter_value_equals(const Value *v, StyleFormat *format, const Value *operand,
+                             const QdlDateConventions *date_conv);
 
 // Says that filtered rows were hidden or shown: some functions leave them out, and the menus follow.
 void sheet_filtered_rows_changed(Sheet *sheet, int first_row, int last_row);
