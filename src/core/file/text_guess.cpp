@@ -2,7 +2,7 @@
 #include "core/format/recognise.h"
 
 #include <algorithm>
-#include <set>
+#include <map>
 
 // ---- Separators
 
@@ -119,20 +119,27 @@ static std::string shape_of(std::string_view record)
     return shape;
 }
 
-// "Jan 25" may be a day and "8 120" a number, but not where "Feb 70" or "9 95" stands below them: then blanks part all of them.
+// "Jan 25" may be a day and "8 120" a number, but not where "Feb 70" or "9 95" stands below them: then blanks part all of them. A
+// single one among many is a slip.
 static bool are_values_two(const StfParseOptions &po, std::string_view data)
 {
-    std::set<std::string> values, others;
+    struct Kind {
+        int values = 0, others = 0;
+    };
+    std::map<std::string, Kind> kinds; // by shape
     for (size_t count = 0; !data.empty() && count < ENOUGH; ++count) {
         const StfRecord record = stf_parse_take_record(&po, data);
         if (record.separators.empty())
             continue;
         if (word_around(record.text, record.separators[0], false).separators == Role::BELONGS_TO_NUMBER)
-            values.insert(shape_of(record.text));
+            ++kinds[shape_of(record.text)].values;
         else if (count > 0) // no heading
-            others.insert(shape_of(record.text));
+            ++kinds[shape_of(record.text)].others;
     }
-    return std::ranges::any_of(values, [&](const std::string &shape) { return others.contains(shape); });
+    return std::ranges::any_of(kinds, [](const auto &kind) {
+        const auto &[values, others] = kind.second;
+        return values > 0 && others * 10 > values + others;
+    });
 }
 
 // "Year,Visitors": then no comma below it is one of a number.

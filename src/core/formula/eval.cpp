@@ -151,7 +151,7 @@ static Value *concatenate(const Value *left, const Value *right, const EvalPos *
 static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalPos *pos)
 {
     double d;
-    switch (op) { // 2546.5-2502.8 is 43.7, and from 9:00 to 17:00 it is a third of a day
+    switch (op) { // 2546.5-2502.8 is 43.7, from 9:00 to 17:00 it is a third of a day, and 3*1.1 is 1.1+1.1+1.1
     case QDL_EXPR_OP_ADD:
         d = real ? sum_without_noise(a, b) : a + b;
         break;
@@ -159,12 +159,12 @@ static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalP
         d = real ? sum_without_noise(a, -b) : a - b;
         break;
     case QDL_EXPR_OP_MULT:
-        d = a * b;
+        d = real ? product_without_noise(a * b) : a * b;
         break;
     case QDL_EXPR_OP_DIV:
         if (b == 0)
             return Result(value_new_error_DIV0(pos));
-        d = a / b;
+        d = real ? product_without_noise(a / b) : a / b;
         break;
     default:
         if ((a == 0 && b <= 0) || (a < 0 && b != std::floor(b)))

@@ -56,9 +56,9 @@ double without_rounding(double x, double noise)
         if (std::abs(decimal - x) <= noise)
             return decimal;
     }
-    constexpr double SECONDS = 86400, MILLISECONDS = 1000 * SECONDS; // of a day
-    const double parts = gap * MILLISECONDS <= 1 ? MILLISECONDS : SECONDS;
-    if (gap * parts > 1)
+    constexpr double SECONDS = 86400, MILLISECONDS = 1000 * SECONDS;        // of a day
+    const double parts = gap * MILLISECONDS <= 10 ? MILLISECONDS : SECONDS; // also of the days of this century
+    if (gap * SECONDS > 1)
         return x;
     // As they are read when somebody types them: a moment is a day and a time, 36 hours are their seconds.
     const double days = std::abs(x) < 1000 ? 0 : double(int64_t(x));
@@ -71,6 +71,11 @@ double sum_without_noise(double start, double change)
     if (change == 0) // a copy stays one
         return start;
     return without_rounding(start + change, rounding_noise * std::max(std::abs(start), std::abs(change)));
+}
+
+double product_without_noise(double product)
+{
+    return total_without_noise(product, 2 * std::abs(product));
 }
 
 double total_without_noise(double total, double size)

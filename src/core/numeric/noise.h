@@ -13,6 +13,9 @@ double sum_without_noise(double start, double change);
 // The same of many numbers, whose magnitudes add up to `size`.
 double total_without_noise(double total, double size);
 
+// The same of two numbers that were multiplied or divided.
+double product_without_noise(double product);
+
 // What x is meant to be, when no more than `noise` parts it from a short decimal number or a time of whole seconds, or
 // milliseconds where it is known so well. Other numbers, such as a seventh, have no better form than their own.
 double without_rounding(double x, double noise);

@@ -88,7 +88,7 @@ static double scaled(double x, int64_t exponent)
 int range_product(const double *xs, int n, double *res)
 {
     const Product all = product(xs, n);
-    *res = scaled(double(all.mantissa), all.exponent);
+    *res = product_without_noise(scaled(double(all.mantissa), all.exponent));
     return 0;
 }
 

@@ -93,6 +93,8 @@ TEST_F(Evaluation, FollowsTheRulesOfEachOperator)
         {"1542.3-1398.6-143.7", "float 0"},
         {"sum(1542.3,-1398.6,-143.7)", "float 0"},
         {"1/3+1/3=2/3", "bool TRUE"},
+        {"1.1+1.1+1.1=3*1.1", "bool TRUE"},
+        {"product(3,1.1)=3*1.1", "bool TRUE"},
         {"\"a\"=\"A\"", "bool TRUE"},
         {"2>=2", "bool TRUE"},
         {"2<1.5", "bool FALSE"},

@@ -35,6 +35,7 @@ TEST(Noise, IsNotInSums)
     EXPECT_EQ(sum_without_noise(45306 + 10 / 24., 13 / 24.), 45306 + 23 / 24.);
     EXPECT_EQ(sum_without_noise(36 / 24., 1 / 24.), 37 / 24.);
     EXPECT_EQ(sum_without_noise(0.7 + 0.25 / 86400, -0.7), 0.25 / 86400) << "a quarter of a second";
+    EXPECT_EQ(sum_without_noise(46174 + 36001.5 / 86400, -(46174 + 36000.25 / 86400)), 1.25 / 86400);
     EXPECT_EQ(total_without_noise(5.684e-14, 3000), 0);
     EXPECT_EQ(sum_without_noise(2 / 7., 1 / 7.), 2 / 7. + 1 / 7.) << "a seventh has no better form";
 }
