@@ -123,7 +123,7 @@ static CountedFormat format_of_entry(const OvgAxis *axis, OvgAxisElem elem)
     const bool is_count = axis->discrete || (is_step && axis->scale == &axis_scales[1]); // of categories, or decades
     const OvFormat *fmt = is_count ? nullptr : ovg_axis_get_format(axis);
     if (fmt && is_step && style_format_is_date_or_time(fmt)) { // no day, but a number of them, or hours
-        const int shortest = shortest_time(fmt);
+        const double shortest = shortest_time(fmt);
         return CountedFormat(ov_format_new_from_XL(shortest < 60      ? "[h]:mm:ss"
                                                    : shortest <= 3600 ? "[h]:mm"
                                                                       : "General",
@@ -265,7 +265,7 @@ static bool stands_at_whole_numbers(const OvgAxis *axis)
 
 static void linear_bounds(const OvgAxis *axis, double min, double max, double auto_values[])
 {
-    const int shortest = shortest_time(ovg_axis_get_format(axis));
+    const double shortest = shortest_time(ovg_axis_get_format(axis));
     double range = std::fabs(max - min);
     if (ov_sub_epsilon(range) <= 0) {
         if (shortest == 24 * 60 * 60) { // a single day stands between two others

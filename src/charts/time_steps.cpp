@@ -5,28 +5,32 @@
 #include <algorithm>
 #include <cmath>
 
-int shortest_time(const OvFormat *fmt)
+double shortest_time(const OvFormat *fmt)
 {
     if (!fmt || !style_format_is_date_or_time(fmt))
         return 0;
-    int shortest = 24 * 60 * 60;
+    double shortest = 24 * 60 * 60;
     FormatReader reader(fmt->sections.front().format.c_str());
     for (FormatPiece piece = reader.next(); piece.kind != FormatPieceKind::END; piece = reader.next())
         if (piece.kind == FormatPieceKind::HOUR)
-            shortest = std::min(shortest, 60 * 60);
+            shortest = std::min(shortest, 60. * 60);
         else if (piece.kind == FormatPieceKind::MINUTE)
-            shortest = std::min(shortest, 60);
+            shortest = std::min(shortest, 60.);
         else if (piece.kind == FormatPieceKind::SECOND)
-            shortest = piece.decimals == 0;
+            shortest = std::pow(10, -piece.decimals);
     return shortest;
 }
 
-double round_time(double step, int shortest)
+double round_time(double step, double shortest)
 {
     static constexpr int steps[] = {1,   2,   5,    10,   15,   30,    60,    120,   300,
                                     600, 900, 1800, 3600, 7200, 10800, 21600, 43200, 86400};
     constexpr double day = 24 * 60 * 60;
-    return *std::ranges::find_if(steps, [&](int time) { return time >= shortest && time >= 0.8 * step * day; }) / day;
+    const double least = std::max(shortest, 0.8 * step * day) * (1 - 1e-9); // tenths have no exact numbers
+    double unit = 1;
+    while (unit > least)
+        unit /= 10;
+    return *std::ranges::find_if(steps, [&](int time) { return time * unit >= least; }) * unit / day;
 }
 
 int round_months(double step)

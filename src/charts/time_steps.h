@@ -1,5 +1,5 @@
-// How an axis over days and times is divided: by whole seconds, minutes, hours and days, and where these are too many, by
-// months and years of the calendar. Lengths of steps are in days.
+// How an axis over days and times is divided: by whole seconds or tenths of them, minutes, hours and days, and where these are too
+// many, by months and years of the calendar. Lengths of steps are in days.
 
 #pragma once
 
@@ -7,11 +7,11 @@
 
 #include <vector>
 
-// The shortest time that a format shows, in seconds; 0 when it shows none, or parts of a second.
-int shortest_time(const OvFormat *fmt);
+// The shortest time that a format shows, in seconds; 0 when it shows none.
+double shortest_time(const OvFormat *fmt);
 
 // A step below a day, as people count: a tenth of a day is 2:24.
-double round_time(double step, int shortest);
+double round_time(double step, double shortest);
 
 // How many months are about as long; 0 when the step is better one of days.
 int round_months(double step);
