@@ -415,7 +415,7 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
 {
     if (!undo)
         return;
-    validations_unrelocate(std::move(undo->rules));
+    validations_unrelocate(std::move(undo->rules), undo->home);
     for (; !undo->links.empty(); undo->links.pop_back())
         undo->links.back().restore();
     while (!undo->names.empty()) {

@@ -122,10 +122,13 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenRef
     // Cells with one rule go on to share one.
     std::unordered_map<const Validation *, std::vector<OwnedValidation>> successors;
     for (OldValidation &kept : present) {
+        // A rule that goes to another workbook may find another name there, and comes back with its own.
+        const bool leaves = !info.is_return && sheet == info.origin_sheet && info.origin_sheet != info.target_sheet &&
+                            range_contained(&kept.range, &info.origin);
         OwnedValidation followed = follow(kept.rule.get(), sheet, kept.range, info, is_own ? nullptr : broken);
         if (!followed) {
             // One that couldn't follow may well do so when the cells move back.
-            if (is_own)
+            if (is_own || leaves)
                 old.push_back(std::move(kept));
             continue;
         }
@@ -139,9 +142,9 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenRef
         else
             shared.emplace_back(validation_ref(followed.get()));
         set_rule(sheet, kept.range, followed.get());
-        if (is_own)
+        if (is_own || leaves)
             old.push_back(std::move(kept));
-        else
+        if (!is_own)
             sheet_set_dirty(sheet, true);
     }
 }
@@ -205,9 +208,21 @@ void validations_look_up_names(const Sheet *source, Sheet *copy)
         rewrite_on(copy, request);
 }
 
-void validations_unrelocate(std::vector<OldValidation> old)
+void validations_unrelocate(std::vector<OldValidation> old, const Workbook *home)
 {
-    for (; !old.empty(); old.pop_back())
-        if (IS_SHEET(old.back().sheet))
-            set_rule(old.back().sheet, old.back().range, old.back().rule.get());
+    for (; !old.empty(); old.pop_back()) {
+        const auto &[sheet, range, rule] = old.back();
+        if (!IS_SHEET(sheet))
+            continue;
+        const Validation *now = mstyle_get_validation(sheet_style_get(sheet, range.start.col, range.start.row));
+        if (sheet->workbook == home || !now) {
+            set_rule(sheet, range, rule.get());
+            continue;
+        }
+        QdlExpr *was[2] = {};
+        for (int i = 0; i < 2; ++i)
+            if (QdlExpr *expr = rule->expr[i].get())
+                was[i] = now->expr[i] ? qdl_expr_as_it_was(expr, now->expr[i].get(), sheet, home) : qdl_expr_ref(expr);
+        set_rule(sheet, range, with_expressions(rule.get(), was[0], was[1]).get());
+    }
 }

@@ -15,7 +15,7 @@ struct OldValidation {
 };
 
 // To be called before the cells and their styles move. Answers what has changed in the workbook `home`, in whose undo list the
-// move stands. Those of others may break: see relocate.h.
+// move stands, and the rules that come there from another one. Those of others may break: see relocate.h.
 std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, BrokenReferences *broken,
                                                 const Workbook *home);
 void validations_repair(const QdlExprRewriteInfo &request);
@@ -24,4 +24,4 @@ void validations_follow_copy(const QdlExprRelocateInfo &info);
 // Likewise: a name that the copy has for itself is meant.
 void validations_look_up_names(const Sheet *source, Sheet *copy);
 // When all is back in its place.
-void validations_unrelocate(std::vector<OldValidation> old);
+void validations_unrelocate(std::vector<OldValidation> old, const Workbook *home);

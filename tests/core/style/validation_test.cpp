@@ -174,9 +174,12 @@ TEST(Validation, FollowsTheCellsToWhichItRefers)
 
 TEST(Validation, KeepsItsNamedListWhenItsRowGoesToAnotherSheet)
 {
-    TestBook book("[Members]\nAnn |\nBob |\nCid |\n[Gone]"), other;
-    const ParsePos scope = {{0, 0}, nullptr, book.wb};
-    expr_name_add(&scope, "people", qdl_expr_parse_str_simple("Members!$A$1:$A$3", &scope), nullptr, true);
+    const char *const members = "[Members]\nAnn |\nBob |\nCid |\n[Gone]";
+    TestBook book(members), other, next_year(members);
+    for (const TestBook *named : {&book, &next_year}) {
+        const ParsePos scope = {{0, 0}, nullptr, named->wb};
+        expr_name_add(&scope, "people", qdl_expr_parse_str_simple("Members!$A$1:$A$3", &scope), nullptr, true);
+    }
     const Range b = {{1, 0}, {1, 2}};
     sheet_style_apply_range(book.sheet(), &b,
                             with_rule(book, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "people", nullptr).release());
@@ -185,7 +188,7 @@ TEST(Validation, KeepsItsNamedListWhenItsRowGoesToAnotherSheet)
         const Validation *rule = mstyle_get_validation(sheet_style_get(sheet, 1, row));
         return qdl_expr_as_string(rule->expr[0].get(), &pp, qdl_expr_conventions_default);
     };
-    for (const TestBook *to : {&book, &other}) {
+    for (const TestBook *to : {&book, &other, &next_year}) {
         Sheet *target = to->wb->sheets.back();
         const QdlExprRelocateInfo bob = {
             .origin = {{0, 1}, {1, 1}}, .origin_sheet = book.sheet(), .target_sheet = target, .row_offset = -1};
