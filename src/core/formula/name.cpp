@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <map>
+#include <unordered_set>
 
 using NameTable = std::unordered_map<std::string, QdlNamedExpr *>;
 
@@ -94,8 +95,14 @@ static void change(QdlNamedExpr *nexpr, QdlExpr *expr, bool active)
     dependents_link(users, nullptr);
 }
 
+static std::unordered_set<QdlNamedExpr *> names_away; // of sheets that an undo may bring back
+
 void expr_name_set_active(QdlNamedExpr *nexpr, bool is_active)
 {
+    if (is_active)
+        names_away.erase(nexpr);
+    else
+        names_away.insert(nexpr);
     change(nexpr, nexpr->expr ? qdl_expr_ref(nexpr->expr) : nullptr, is_active);
 }
 
@@ -133,6 +140,8 @@ void each_name(const std::function<void(QdlNamedExpr *)> &function)
 {
     for (const Workbook *wb : qdl_app_workbook_list())
         each_name(wb, function);
+    for (QdlNamedExpr *nexpr : std::vector(names_away.begin(), names_away.end()))
+        function(nexpr);
 }
 
 // ---- Who means which name

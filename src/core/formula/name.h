@@ -55,8 +55,8 @@ struct NameText {
 void expr_names_read(const std::vector<NameText> &names, const QdlExprConventions *convs,
                      const std::function<void(const std::string &problem)> &tell);
 
-// Visits all names that are defined in a workbook, its sheets' own ones among them, or in all open workbooks. The function may
-// give them other expressions.
+// Visits all names that are defined in a workbook, its sheets' own ones among them, or in all open workbooks and on the sheets
+// that an undo may bring back. The function may give them other expressions.
 void each_name(const Workbook *wb, const std::function<void(QdlNamedExpr *)> &function);
 void each_name(const std::function<void(QdlNamedExpr *)> &function);
 

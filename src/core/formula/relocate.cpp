@@ -161,7 +161,7 @@ static void relocate_names(const QdlExprRelocateInfo &move, BrokenReferences *br
         OwnedExpr old(qdl_expr_ref(nexpr->expr));
         if (followed)
             expr_name_set_expr(nexpr, followed);
-        if (followed && !is_own && nexpr->pos.wb && IS_SHEET(move.origin_sheet))
+        if (followed && !is_own && nexpr->active && nexpr->pos.wb && IS_SHEET(move.origin_sheet))
             sheet_set_dirty(nexpr->pos.sheet ? nexpr->pos.sheet : nexpr->pos.wb->sheets.front(), true);
         if (is_own)
             undo.names.push_back({Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), std::move(old)});

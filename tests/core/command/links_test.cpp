@@ -8,6 +8,7 @@
 #include "core/command/cmd_workbook.h"
 #include "core/command/command.h"
 #include "core/formula/name.h"
+#include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
@@ -418,6 +419,23 @@ TEST(Links, ComeBackWithTheirSheet)
     command_undo(prices.wbc);
     EXPECT_EQ(orders.value("B2"), "5");
     EXPECT_EQ(prices.value("List!B1"), "7");
+}
+
+TEST(Links, OfASheetsNamesAreWholeWhenBothSheetsComeBack)
+{
+    TestBook prices("[List]\n5\n[Notes]"), orders("[Orders]\n7\n[Notes]");
+    const ParsePos scope = {{0, 0}, orders.sheet(), orders.wb};
+    expr_name_add(&scope, "price", qdl_expr_parse_str_simple(link_to(prices, "List!$A$1").c_str(), &scope), nullptr,
+                  true);
+    orders.type("B1", "=price*A1");
+    for (const TestBook *book : {&orders, &prices}) {
+        SheetReorganisation change;
+        change.sheets.push_back({.place = 0, .is_deleted = true});
+        (void)cmd_reorganize_sheets(book->wbc, std::move(change));
+    }
+    command_undo(prices.wbc);
+    command_undo(orders.wbc);
+    EXPECT_EQ(orders.value("B1"), "35");
 }
 
 TEST(Links, FindCellsAgainThatCameInAndWentMeanwhile)
