@@ -4,6 +4,7 @@
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sort.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
 #include "dialogs/window_dialog.h"
 #include "tools/sort_keys.h"
@@ -56,7 +57,8 @@ struct SortDialog : WindowDialog {
     void move(int by);
     void add(int index);
     bool has_typed() const { return *qdl_expr_entry_get_text(added); }
-    bool take_typed(); // false when nothing in the table is meant
+    std::vector<int> typed_keys() const; // none when nothing in the table is meant
+    bool take_typed();                   // false then
     bool has(int index) const { return std::ranges::find(keys, index, &Key::index) != keys.end(); }
     void show_keys(int selected);
     void update_ok();
@@ -218,14 +220,33 @@ void SortDialog::popup_menu(const GdkEvent *event)
     quadrel_popup_menu(GTK_MENU(menu), event);
 }
 
+// A column or row of the table; otherwise a heading; otherwise cells or a name, which may stand for anything.
+std::vector<int> SortDialog::typed_keys() const
+{
+    const OwnedText text(g_strstrip(g_strdup(qdl_expr_entry_get_text(added))));
+    int index;
+    bool relative;
+    const char *end = (table->is_cols ? col_parse : row_parse)(text.get(), &index, &relative);
+    if (end && !*end && index >= table->first() && index <= table->last())
+        return table->keys(index, index);
+    if (const std::optional<int> headed = sort_key_headed(*table, text.get()))
+        return {*headed};
+    const OwnedValue value(qdl_expr_entry_parse_as_value(added, table->sheet));
+    const Sheet *named = value ? value->v_range.a.sheet : nullptr;
+    Range cells;
+    if (!value || (named && named != table->sheet) ||
+        !range_overlap(range_normalize(range_init_value(&cells, value.get())), &table->range))
+        return {};
+    range_intersection(&cells, &cells, &table->range);
+    return table->is_cols ? table->keys(cells.start.col, cells.end.col) : table->keys(cells.start.row, cells.end.row);
+}
+
 bool SortDialog::take_typed()
 {
     if (!table)
         return false;
-    const OwnedValue value(qdl_expr_entry_parse_as_colrows(added, table->sheet, table->is_cols));
-    Range typed, common;
-    if (!value || !range_init_value(&typed, value.get()) || !range_overlap(range_normalize(&typed), &table->range) ||
-        !range_intersection(&common, &typed, &table->range)) {
+    const std::vector<int> typed = typed_keys();
+    if (typed.empty()) {
         const Owned<GdkEvent, gdk_event_free> event(gtk_get_current_event());
         popup_menu(event.get());
         return false;
@@ -233,8 +254,7 @@ bool SortDialog::take_typed()
     if (keys == proposed) // whoever says by what to sort has no use for the proposal
         keys.clear();
     proposed.clear();
-    for (const int index :
-         table->is_cols ? table->keys(common.start.col, common.end.col) : table->keys(common.start.row, common.end.row))
+    for (const int index : typed)
         add(index);
     qdl_expr_entry_load_from_text(added, "");
     show_keys(int(keys.size()) - 1);

@@ -47,6 +47,16 @@ std::string sort_key_header(const SortTable &table, int index)
                                         : sheet_cell_get(table.sheet, table.range.start.col, index));
 }
 
+std::optional<int> sort_key_headed(const SortTable &table, const char *text)
+{
+    if (!table.has_header || !*text)
+        return {};
+    std::vector<int> keys = table.keys(table.first(), table.last());
+    std::erase_if(
+        keys, [&](int index) { return qdl_utf8_collate_casefold(sort_key_header(table, index).c_str(), text) != 0; });
+    return keys.size() == 1 ? std::optional(keys.front()) : std::nullopt;
+}
+
 std::string sort_key_name(const SortTable &table, int index, bool with_header)
 {
     const std::string name =

@@ -4,6 +4,7 @@
 
 #include "core/value/range.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -21,7 +22,9 @@ struct SortTable {
     Range body() const;
 };
 
-std::string sort_key_header(const SortTable &table, int index);                 // the text of its heading cell
+std::string sort_key_header(const SortTable &table, int index); // the text of its heading cell
+// The key with such a heading, in any letter case. None when there are several, or the table has no headings.
+std::optional<int> sort_key_headed(const SortTable &table, const char *text);
 std::string sort_key_name(const SortTable &table, int index, bool with_header); // "Column B", "Name (Column B)"
 
 // Keys in their order, as a menu shows them: many of them stand in submenus.

@@ -1,3 +1,5 @@
+#include "core/formula/name.h"
+#include "core/formula/parser.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"
@@ -53,6 +55,34 @@ TEST_F(DialogTest, SortsByWhatIsTyped)
         dialog.press("ok_button");
         EXPECT_EQ(window.book.value("A2") + window.book.value("A3") + window.book.value("A4"), names)
             << added << ", " << last;
+    }
+}
+
+TEST_F(DialogTest, SortsByATypedHeading)
+{
+    for (const auto &[typed, names] : {std::pair{"El", "CyBeaAda"}, // the name of a cell on another sheet, too
+                                       {" el", "CyBeaAda"},
+                                       {"Q1", "BeaAdaCy"},       // a cell beside the table, too
+                                       {"Sum", "AdaCyBea"},      // the name of a cell in another column, too
+                                       {"A", "AdaBeaCy"},        // the same
+                                       {"B2", "BeaAdaCy"},       // a cell in another column, too
+                                       {"List!B2", "CyBeaAda"},  // what a click on that cell enters
+                                       {"power", "CyBeaAda"}}) { // a name alone
+        RealWindow window(
+            "[List]\nBoat | El | Q1 | Sum | B2\nBea | 3 | 1 | 7 | 1\nAda | 9 | 2 | 5 | 2\nCy | 1 | 3 | 6 | 3\n"
+            "[Prices]\n5");
+        ParsePos pos;
+        parse_pos_init(&pos, window.book.wb, nullptr, 0, 0);
+        for (const auto &[name, cell] :
+             {std::pair{"El", "Prices!$A$1"}, {"Sum", "List!$B$2"}, {"A", "List!$B$3"}, {"power", "List!$B$4"}})
+            EXPECT_TRUE(expr_name_add(&pos, name, qdl_expr_parse_str_simple(cell, &pos), nullptr, true)) << name;
+        select(window, 0, 0, 4, 3);
+        dialog_cell_sort(window.wbcg);
+        const OpenDialog dialog(window, "cell-sort-dialog");
+        dialog.choose("cell_sort_col_rb"); // the table is wider than tall
+        gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog))), typed);
+        dialog.press("ok_button");
+        EXPECT_EQ(window.book.value("A2") + window.book.value("A3") + window.book.value("A4"), names) << typed;
     }
 }
 
