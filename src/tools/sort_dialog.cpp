@@ -184,6 +184,8 @@ void SortDialog::fill_menu(GtkMenuShell *menu, int first, int last)
         if (from == to) {
             static constexpr auto chosen = +[](GtkWidget *item, SortDialog *dialog) {
                 dialog->add(GPOINTER_TO_INT(g_object_get_data(G_OBJECT(item), "first")));
+                if (dialog->typed_keys().empty()) // the menu had asked what it means
+                    qdl_expr_entry_load_from_text(dialog->added, "");
                 dialog->show_keys(int(dialog->keys.size()) - 1);
             };
             g_signal_connect(item, "activate", G_CALLBACK(chosen), this);

@@ -86,6 +86,27 @@ TEST_F(DialogTest, SortsByATypedHeading)
     }
 }
 
+TEST_F(DialogTest, WhatSortOffersForATextThatMeansNothingTakesItsPlace)
+{
+    for (const auto &[left, names] : {std::pair{"size", "CyBeaAda"}, {"town", "CyAdaBea"}}) {
+        RealWindow window("name | team | town\nBea | 2 | Ulm\nAda | 2 | Kiel\nCy | 1 | Bonn");
+        select(window, 0, 0, 2, 3);
+        dialog_cell_sort(window.wbcg);
+        const OpenDialog dialog(window, "cell-sort-dialog");
+        auto *entry = GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog)));
+        dialog.press("clear_button");
+        gtk_entry_set_text(entry, "size");
+        dialog.press("add_button");
+        gtk_entry_set_text(entry, left);
+        const GList *menu = gtk_menu_get_for_attach_widget(dialog["add_button"]);
+        ASSERT_TRUE(menu);
+        const Owned<GList, g_list_free> items(gtk_container_get_children(GTK_CONTAINER(menu->data)));
+        gtk_menu_item_activate(GTK_MENU_ITEM(g_list_nth_data(items.get(), 1)));
+        dialog.press("ok_button");
+        EXPECT_EQ(window.book.value("A2") + window.book.value("A3") + window.book.value("A4"), names) << left;
+    }
+}
+
 TEST_F(DialogTest, SortWaitsForItsRangeWhenOnlyTheCursorStandsSomewhere)
 {
     for (const bool is_typed : {false, true}) {
