@@ -527,18 +527,23 @@ TEST(ChartData, OfAWorkbookInTheSameFolderIsReadFromTheCopyInACopiedFolder)
     workbook_unref(next);
 }
 
+static void copy_chart(const TestBook &book, bool with_cells)
+{
+    SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+    const Range all = {{0, 0}, {9, 99}};
+    if (with_cells)
+        qdl_app_clipboard_cut_copy(book.wbc, false, sv, &all, false);
+    else
+        qdl_app_clipboard_cut_copy_obj(book.wbc, false, sv, book.sheet()->sheet_objects);
+}
+
 TEST(ChartData, WhatIsOnTheClipboardFollowsItsCells)
 {
     for (const bool with_cells : {false, true}) {
         TestBook book("3\n5");
         Sheet *sheet = book.sheet();
         show_cells(sheet, {"Sheet1!$A$2"});
-        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
-        const Range all = {{0, 0}, {9, 99}};
-        if (with_cells)
-            qdl_app_clipboard_cut_copy(book.wbc, false, sv, &all, false);
-        else
-            qdl_app_clipboard_cut_copy_obj(book.wbc, false, sv, sheet->sheet_objects);
+        copy_chart(book, with_cells);
         (void)cmd_insert_rows(book.wbc, sheet, 0, 1);
         ASSERT_TRUE(qdl_app_clipboard_contents_get());
         std::string texts;
@@ -679,18 +684,14 @@ TEST(ChartData, GoneFromTheClipboardWhenItsSheetComesBack)
 {
     for (const bool with_cells : {false, true}) {
         TestBook book("[One]\n3\n5\n[Two]\n1");
-        Sheet *sheet = book.sheet();
-        show_cells(sheet, {"One!$A$2"});
-        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
-        const Range all = {{0, 0}, {9, 99}};
-        if (with_cells)
-            qdl_app_clipboard_cut_copy(book.wbc, false, sv, &all, false);
-        else
-            qdl_app_clipboard_cut_copy_obj(book.wbc, false, sv, sheet->sheet_objects);
+        show_cells(book.sheet(), {"One!$A$2"});
+        const std::vector<SheetObject *> before = book.sheet()->sheet_objects;
+        copy_chart(book, with_cells);
         SheetReorganisation change;
         change.sheets.push_back({.place = 0, .is_deleted = true});
         (void)cmd_reorganize_sheets(book.wbc, std::move(change));
         qdl_app_clipboard_clear(true);
         command_undo(book.wbc);
+        EXPECT_EQ(book.sheet("One")->sheet_objects, before);
     }
 }

@@ -120,7 +120,7 @@ static std::string shape_of(std::string_view record)
 }
 
 // "Jan 25" may be a day and "8 120" a number, but not where "Feb 70" or "9 95" stands below them: then blanks part all of them. A
-// single one among many is a slip.
+// single one among hundreds is a slip, but one month of a year may well have 34 visitors.
 static bool are_values_two(const StfParseOptions &po, std::string_view data)
 {
     struct Kind {
@@ -138,7 +138,7 @@ static bool are_values_two(const StfParseOptions &po, std::string_view data)
     }
     return std::ranges::any_of(kinds, [](const auto &kind) {
         const auto &[values, others] = kind.second;
-        return values > 0 && others * 10 > values + others;
+        return values > 0 && others * 100 > values + others;
     });
 }
 

@@ -153,23 +153,23 @@ static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalP
     double d;
     switch (op) { // 2546.5-2502.8 is 43.7, from 9:00 to 17:00 it is a third of a day, and 3*1.1 is 1.1+1.1+1.1
     case QDL_EXPR_OP_ADD:
-        d = real ? sum_without_noise(a, b) : a + b;
+        d = sum_without_noise(a, b);
         break;
     case QDL_EXPR_OP_SUB:
-        d = real ? sum_without_noise(a, -b) : a - b;
+        d = sum_without_noise(a, -b);
         break;
     case QDL_EXPR_OP_MULT:
-        d = real ? product_without_noise(a * b) : a * b;
+        d = product_without_noise(a * b);
         break;
     case QDL_EXPR_OP_DIV:
         if (b == 0)
             return Result(value_new_error_DIV0(pos));
-        d = real ? product_without_noise(a / b) : a / b;
+        d = product_without_noise(a / b);
         break;
     default:
         if ((a == 0 && b <= 0) || (a < 0 && b != std::floor(b)))
             return Result(value_new_error_NUM(pos));
-        d = std::pow(a, b);
+        d = product_without_noise(std::pow(a, b));
     }
     if (!std::isfinite(d))
         return Result(value_new_error_NUM(pos));
@@ -286,7 +286,7 @@ static Result eval_sign(QdlExprOp op, const Value *v, const EvalPos *pos)
     if (v->type == VALUE_ERROR)
         return Result(value_dup(v));
     const double d = value_get_as_float(v), negated = 0 - d; // a zero gets no sign
-    Result result = op == QDL_EXPR_OP_PERCENTAGE                  ? Result(Result::REAL, d / 100)
+    Result result = op == QDL_EXPR_OP_PERCENTAGE                  ? Result(Result::REAL, product_without_noise(d / 100))
                     : v->type == VALUE_FLOAT || negated > INT_MAX ? Result(Result::REAL, negated)
                                                                   : Result(Result::INTEGER, negated);
     StyleFormat *fmt = op == QDL_EXPR_OP_PERCENTAGE ? style_format_default_percentage() : v->fmt;

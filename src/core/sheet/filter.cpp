@@ -5,6 +5,7 @@
 #include "core/format/recognise.h"
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
+#include "core/numeric/noise.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
@@ -105,7 +106,7 @@ private:
         if (!value_type_is_number(v->type) || !value_type_is_number(operand.get()->type))
             return false;
         const double number = value_get_as_float(v), wanted = value_get_as_float(operand.get());
-        if (std::fabs(number - wanted) <= 1e-14 * std::fabs(wanted))
+        if (std::fabs(number - wanted) <= rounding_noise * std::fabs(wanted))
             return true;
         if (op != FILTER_OP_EQUAL && op != FILTER_OP_NOT_EQUAL)
             return false;

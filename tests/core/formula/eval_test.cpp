@@ -95,6 +95,7 @@ TEST_F(Evaluation, FollowsTheRulesOfEachOperator)
         {"1/3+1/3=2/3", "bool TRUE"},
         {"1.1+1.1+1.1=3*1.1", "bool TRUE"},
         {"product(3,1.1)=3*1.1", "bool TRUE"},
+        {"1.1^2=1.1*1.1", "bool TRUE"},
         {"\"a\"=\"A\"", "bool TRUE"},
         {"2>=2", "bool TRUE"},
         {"2<1.5", "bool FALSE"},
