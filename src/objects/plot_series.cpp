@@ -77,8 +77,8 @@ static bool holds_words(const Line &line)
 static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> heading, const Line *first)
 {
     size_t numbers = 0, dates = 0, texts = 0;
-    bool goes_on = true, is_even = true, ends_with_text = false;
-    double last = 0, step = 0;
+    bool goes_on = true;
+    double last = 0;
     std::unordered_set<std::string> different;
     Line line = {cells, heading};
     sheet_each_cell(sheet, cells, [&](Cell *cell) {
@@ -86,17 +86,13 @@ static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> h
         if (cell_is_blank(cell))
             return;
         ++line.filled;
-        ends_with_text = cell->value->type == VALUE_STRING;
-        if (ends_with_text) {
+        if (cell->value->type == VALUE_STRING) {
             ++texts;
             different.insert(value_peek_string(cell->value));
         } else if (cell_is_number(cell)) {
             const double before = std::exchange(last, value_get_as_float(cell->value));
             const bool begins = numbers == 0 || (last == 1 && before >= 4); // after the last quarter, month or week
             goes_on &= last == std::floor(last) && (begins || last == before + 1);
-            if (numbers == 1)
-                step = last - before;
-            is_even &= numbers == 0 || (step > 0 && std::fabs(last - before - step) < 1e-6 * step);
             ++numbers;
             dates += style_format_is_date(cell_get_format(cell));
         }
@@ -106,9 +102,8 @@ static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> h
         line.kind = 4 * different.size() > 3 * (first ? first->filled : line.filled) ? NAMES : TEXTS;
     else if (numbers > 0 && (first ? dates == numbers : range_names_times(sheet, cells)))
         line.kind = TIMES;
-    else if (!first && heading &&
-             ((numbers >= 3 && (goes_on || (is_even && ends_with_text))) || is_blank(sheet, {*heading, *heading})))
-        line.kind = NUMBERING; // also 10 20 30 "More"; and below an empty corner are rooms or classes
+    else if (!first && heading && ((goes_on && numbers >= 3) || is_blank(sheet, {*heading, *heading})))
+        line.kind = NUMBERING; // what stands below an empty corner is no series, but rooms or classes
     return line;
 }
 

@@ -186,12 +186,6 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          9,
          "C1 A2:A4 C2:C4 -"},
         {"Month | Rain\nMay | 5\nJune | 7\nJuly | n/a", {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
-        {"Bin | Frequency\n24.2 | 1\n24.4 | 3\n24.6 | 2\nMore | 1", {{{0, 0}, {1, 4}}}, line, 9, "B1 A2:A5 B2:B5 -"},
-        {"Power | Gas\n120 | 31\n135 | 34\n151 | 39\nn/a | 44",
-         {{{0, 0}, {1, 4}}},
-         line,
-         9,
-         "A1 - A2:A5 -; B1 - B2:B5 -"}, // what two meters said
         {"Home | Away\n1 | 0\n3 | 2\n4 | 1", {{{0, 0}, {1, 3}}}, line, 9, "A1 - A2:A4 -; B1 - B2:B4 -"},
         {"Date | Tom | Eva | Sun | Kim\n2026-03-01 | 40 | 42 | 39 | 44\n2026-04-01 | 55 | 58 | 51 | 60",
          {{{0, 0}, {4, 2}}},
