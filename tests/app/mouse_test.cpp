@@ -386,28 +386,26 @@ TEST(Mouse, AnObjectCannotLeaveTheSheet)
     EXPECT_EQ(anchor.offset[1], 0);
 }
 
-TEST(Mouse, ACheckBoxDrawnAroundACellIsThatCells)
+// Around a cell it is that cell's. Across a line of the grid it isn't flat.
+TEST(Mouse, ACheckBoxIsDrawnOverCells)
 {
-    Hands hands;
-    AppWindow window;
-    window.choose("CreateCheckbox");
-    window.point("B2", 0.97, 0.85);
-    hands.press();
-    window.point("D4", 0.03, 0.15);
-    hands.release();
-    EXPECT_EQ(places(window.book.sheet()), "C3");
-}
-
-TEST(Mouse, AControlDrawnAcrossALineOfTheGridIsNotFlat)
-{
-    Hands hands;
-    AppWindow window;
-    window.choose("CreateCheckbox");
-    window.point("B2", 0.3, 0.8);
-    hands.press();
-    window.point("D3", 0.3, 0.2);
-    hands.release();
-    EXPECT_EQ(places(window.book.sheet()), "B2:D3");
+    const struct {
+        const char *from;
+        double from_x, from_y;
+        const char *to;
+        double to_x, to_y;
+        const char *place;
+    } cases[] = {{"B2", 0.97, 0.85, "D4", 0.03, 0.15, "C3"}, {"B2", 0.3, 0.8, "D3", 0.3, 0.2, "B2:D3"}};
+    for (const auto &c : cases) {
+        Hands hands;
+        AppWindow window;
+        window.choose("CreateCheckbox");
+        window.point(c.from, c.from_x, c.from_y);
+        hands.press();
+        window.point(c.to, c.to_x, c.to_y);
+        hands.release();
+        EXPECT_EQ(places(window.book.sheet()), c.place);
+    }
 }
 
 TEST(Mouse, WhatWaitsForItsPlaceGetsItOnTheSheetThatIsShown)

@@ -603,12 +603,7 @@ TEST(ChartData, AChartOutlivesTheWorkbookFromWhichItWasCopied)
         {
             TestBook book("3\n5");
             show_cells(book.sheet(), {"Sheet1!$A$2"});
-            SheetView *sv = wb_view_cur_sheet_view(book.wbv);
-            const Range all = {{0, 0}, {9, 99}};
-            if (with_cells)
-                qdl_app_clipboard_cut_copy(book.wbc, false, sv, &all, false);
-            else
-                qdl_app_clipboard_cut_copy_obj(book.wbc, false, sv, book.sheet()->sheet_objects);
+            copy_chart(book, with_cells);
         }
         const PasteTarget pt = {target.sheet(), {{0, 9}, {0, 9}}, PASTE_ALL};
         cmd_paste(target.wbc, &pt);

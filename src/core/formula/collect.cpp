@@ -179,43 +179,37 @@ static bool is_asked_often(const NumberList &list)
 // empty.
 using QuickWay = bool(NumberList &list, double *result);
 
-static bool add_up(NumberList &list, Wide *total, double *magnitudes)
+// The total, shared out among so many.
+static bool quick_share(NumberList &list, int count, double *result)
 {
+    Wide total;
+    double magnitudes = 0;
     for (const NumberList::Part &part : list.parts) {
         const double *xs = numbers_in(list, part);
+        const int n = part.to - part.from;
         Wide sum;
         double sizes;
         if (!part.kept) {
-            sum = wide_sum(part.to - part.from, [xs](int i) { return xs[i]; });
-            sizes = sum_of_magnitudes(xs, part.to - part.from);
+            sum = wide_sum(n, [xs](int i) { return xs[i]; });
+            sizes = sum_of_magnitudes(xs, n);
         } else if (!part.kept->sum(part.from, part.to, &sum, &sizes)) {
             return false;
         }
-        *total += sum;
-        *magnitudes += sizes;
+        total += sum;
+        magnitudes += sizes;
     }
-    return std::isfinite(total->high);
+    *result = total_without_noise(double(total / count), magnitudes / count);
+    return std::isfinite(total.high);
 }
 
 static bool quick_sum(NumberList &list, double *result)
 {
-    Wide total;
-    double magnitudes = 0;
-    if (!add_up(list, &total, &magnitudes))
-        return false;
-    *result = total_without_noise(double(total), magnitudes);
-    return true;
+    return quick_share(list, 1, result);
 }
 
 static bool quick_average(NumberList &list, double *result)
 {
-    Wide total;
-    double magnitudes = 0;
-    if (!add_up(list, &total, &magnitudes))
-        return false;
-    const int n = number_list_count(&list);
-    *result = total_without_noise(double(total / n), magnitudes / n);
-    return true;
+    return quick_share(list, number_list_count(&list), result);
 }
 
 // The number at a place from the smallest, or from the largest.

@@ -64,8 +64,8 @@ Validation *validation_new(ValidationStyle style, ValidationType type, Validatio
                            const char *msg, QdlExpr *expr0, QdlExpr *expr1, bool allow_blank, bool use_dropdown);
 Validation *validation_ref(Validation *v);
 void validation_unref(Validation *v);
-bool validation_equal(const Validation *a,
-                      const Validation *b); // whether they say the same; one may have been read twice
+// Whether they say the same: one rule may have been read twice.
+bool validation_equal(const Validation *a, const Validation *b);
 
 // A limit as a person types it: "01.01.2026", "08:00", "1.000,5". Null when the text is none, but an expression.
 QdlExpr *validation_limit_typed(ValidationType type, const char *text, const ParsePos *pp);
