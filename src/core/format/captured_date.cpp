@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/calendar_names.h"
+#include "core/numeric/noise.h"
 #include "core/value/date.h"
 
 #include <algorithm>
@@ -124,6 +125,7 @@ Value *CapturedDate::result(const QdlDateConventions *date_conv) const
         return nullptr;
     if (h == 0 && m == 0 && s == 0)
         return value_new_int(*serial);
-    const double time = *serial + (h * 3600 + m * 60 + s) / 86400;
+    const double part = (h * 3600 + m * 60 + s) / 86400;
+    const double time = *serial + total_without_noise(part, part); // as calculations give it: 32.9 seconds are rounded
     return value_new_float(negative ? -time : time);
 }

@@ -118,9 +118,9 @@ TEST_F(Evaluation, FollowsTheRulesOfEachOperator)
 TEST(TimesOfDays, GiveTheHoursBetweenThemExactly)
 {
     TestBook book("5/4/2026 9:00 | 5/4/2026 17:00\n5/4/2026 22:20 | 5/5/2026 0:50\n22:30 | 23:00\n5/4/2026 18:00 | "
-                  "5/5/2026 0:00");
-    const char *const formulas[] = {"=(B1-A1)*24=8", "=(B2-A2)*24=2.5", "=(B3-A3)*24=0.5", "=(B1-A2)*24<0",
-                                    "=(B4-A1)*24=15"};
+                  "5/5/2026 0:00\n0:00:32.9 | 0:01:05.8");
+    const char *const formulas[] = {"=(B1-A1)*24=8",  "=(B2-A2)*24=2.5", "=(B3-A3)*24=0.5", "=(B1-A2)*24<0",
+                                    "=(B4-A1)*24=15", "=A5+A5=B5",       "=A5*2=B5",        "=sum(A5,A5)=B5"};
     for (const char *formula : formulas) {
         book.type("D1", formula);
         EXPECT_EQ(book.value("D1"), "TRUE") << formula;
