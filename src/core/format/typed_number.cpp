@@ -230,10 +230,11 @@ std::optional<double> NumberReader::decimal()
     int exponent = 0;
     if (rest.starts_with('e') || rest.starts_with('E')) {
         rest.remove_prefix(1);
-        const bool is_small = rest.starts_with('-');
-        rest.remove_prefix(is_small || rest.starts_with('+'));
+        const bool is_small = rest.starts_with('-'), has_sign = is_small || rest.starts_with('+');
+        rest.remove_prefix(has_sign);
         const std::string_view digits = take_digits();
-        if (digits.empty())
+        const bool is_code = !has_sign && !look.has_point && digits.starts_with('0'); // "25E09" is a batch of pills
+        if (digits.empty() || is_code)
             return {};
         exponent = int(std::min(strtol(std::string(digits).c_str(), nullptr, 10), 9999L)) * (is_small ? -1 : 1);
     }

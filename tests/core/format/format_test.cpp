@@ -271,6 +271,8 @@ TEST(TypedText, IsRecognised)
     } cases[] = {
         {"12 ", nullptr, "12"},
         {"1e3", nullptr, "1000"},
+        {"25E09", nullptr, "nothing"}, // a batch's number
+        {"1E+05", nullptr, "100000"},
         {"3000000000", nullptr, "3000000000"},
         {"true", nullptr, "TRUE"},
         {"#N/A", nullptr, "#N/A"},
