@@ -150,7 +150,7 @@ std::optional<Outcome> dao_common_step(AnalysisOutput *dao, AnalysisEngineStep s
 // The place on the sheet, or none when a write there is dropped. Comments pass their position with the offsets taken off.
 static std::optional<CellPos> place_of(const AnalysisOutput *dao, int col, int row)
 {
-    if (dao->kind == DAO_RANGE && !is_single_cell(dao) && (col >= dao->cols || row >= dao->rows))
+    if (dao->kind == DAO_RANGE && (col >= dao->cols || row >= dao->rows))
         return {};
     const CellPos pos = {dao->start_col + col, dao->start_row + row};
     if (pos.col < 0 || pos.row < 0 || pos.col >= SHEET_MAX_COLS || pos.row >= SHEET_MAX_ROWS)

@@ -19,7 +19,7 @@
 // Runs a tool over a range of the first sheet, and answers what it has written from D1 on.
 template <class Specs>
 static std::string run_over(const char *cells, const Range &input, const Range &result, AnalysisEngine engine,
-                            Specs specs)
+                            Specs specs, const Range &output = {{3, 0}, {3, 0}})
 {
     TestBook book(cells);
     specs.input = {{book.sheet(), input}};
@@ -27,7 +27,7 @@ static std::string run_over(const char *cells, const Range &input, const Range &
         if (specs.bin)
             specs.bin->sheet = book.sheet();
     const std::string before = snapshot(book.wb);
-    EXPECT_FALSE(run_tool(book, engine, std::make_shared<Specs>(specs), range_output(book.sheet(), {{3, 0}, {3, 0}})));
+    EXPECT_FALSE(run_tool(book, engine, std::make_shared<Specs>(specs), range_output(book.sheet(), output)));
     expect_undone_and_redone(book, before);
     return table(book, result);
 }
@@ -49,9 +49,13 @@ TEST(Transforms, SmoothNumbers)
     averages.interval = 2;
     EXPECT_EQ(run_over("3\n5\n\n4\nx", column, six_rows, analysis_tool_moving_average_engine, averages),
               "Column 1 | Standard Error\n#N/A | #N/A\n4 | #N/A\n#N/A | #N/A\n4.5 | 0.790569415042\n | \n");
+    // What stands below a chosen row that is too short for them stays.
+    averages.std_errors = false;
+    EXPECT_EQ(run_over("3\n5 |  |  | rent", column, {{3, 0}, {3, 1}}, analysis_tool_moving_average_engine, averages,
+                       {{3, 0}, {4, 0}}),
+              "Column 1\nrent\n");
     // A row, with its name and a text in between.
     averages.interval = 1;
-    averages.std_errors = false;
     averages.group_by = GROUP_BY_ROW;
     averages.labels = true;
     EXPECT_EQ(
