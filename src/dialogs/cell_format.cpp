@@ -178,6 +178,8 @@ static bool apply(CellFormatState *state)
 {
     if (!font_selector_check(state->font) || !check_validation(state))
         return false;
+    if (!gtk_widget_get_sensitive(state->widget("applybutton"))) // nothing is left to do
+        return true;
     state->return_to_sheet();
     if (!state->protection.is_protected) // which frees the cells for the new format
         fmt_dialog_apply_protection(state);

@@ -245,3 +245,14 @@ TEST_F(DialogTest, CellsAreUnlockedBeforeTheRestIsProtected)
     EXPECT_FALSE(mstyle_get_content_locked(style_at(window, 0, 0)));
     EXPECT_TRUE(window.wbcg->wb_view->is_protected);
 }
+
+TEST_F(DialogTest, AfterApplyNothingIsLeftForOk)
+{
+    RealWindow window("1");
+    dialog_cell_format(window.wbcg, PAGE_PROTECTION);
+    const OpenDialog dialog("CellFormat");
+    dialog.choose("protection_sheet_protected");
+    dialog.press("applybutton");
+    dialog.press("okbutton"); // the cell is locked by now
+    EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
+}
