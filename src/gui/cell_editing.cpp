@@ -581,7 +581,7 @@ static bool is_as_it_was(const CellEditing &edit, const Cell *cell, const std::s
         return false;
     if (cell_is_empty(cell))
         return text.empty();
-    return cell_is_number(cell) && cell_get_format(cell)->family != FMT_TEXT && !edit.is_changed;
+    return cell_is_number(cell) && mstyle_get_format(cell_get_mstyle(cell))->family != FMT_TEXT && !edit.is_changed;
 }
 
 // At the end of the text, none of which the next letter replaces.

@@ -735,7 +735,8 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
     if (color)
         *color = nullptr;
     g_return_if_fail(value != nullptr);
-    if (!fmt)
+    const bool was_typed_before = fmt && fmt->family == FMT_TEXT && value->fmt && value_type_is_number(value->type);
+    if (!fmt || was_typed_before) // "002745" stays that when it is to be a text
         fmt = value->fmt;
     Value number;
     if (value->type == VALUE_ARRAY) {

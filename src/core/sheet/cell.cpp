@@ -338,7 +338,8 @@ StyleFormat *cell_get_format(const Cell *cell)
     g_return_val_if_fail(cell != nullptr, style_format_general());
     StyleFormat *fmt = mstyle_get_format(cell_get_mstyle(cell));
     g_return_val_if_fail(fmt != nullptr, style_format_general());
-    return style_format_is_general(fmt) && cell->value && cell->value->fmt ? cell->value->fmt : fmt;
+    const bool shows_own = style_format_is_general(fmt) || (fmt->family == FMT_TEXT && cell_is_number(cell));
+    return shows_own && cell->value && cell->value->fmt ? cell->value->fmt : fmt;
 }
 
 void cell_set_format(Cell *cell, const char *format)

@@ -98,8 +98,11 @@ std::string cell_get_entered_text(const Cell *cell)
         g_warning("A cell with no expression, and no value ??");
         return "<ERROR>";
     }
-    if (value_type_is_number(value->type))
-        return number_get_entered_text(value, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell));
+    if (value_type_is_number(value->type)) {
+        StyleFormat *shown = mstyle_get_format(cell_get_mstyle(cell));
+        const bool was_typed_before = shown->family == FMT_TEXT;
+        return number_get_entered_text(value, was_typed_before ? style_format_general() : shown, cell_date_conv(cell));
+    }
     if (value->type != VALUE_STRING)
         return format_value(value->fmt, value, nullptr, -1, cell_date_conv(cell));
 

@@ -132,3 +132,16 @@ TEST(RenderedValue, RichTextKeepsItsLookAtEveryZoom)
     cell_render_value(cell, true);
     EXPECT_NEAR(cell_rendered_width(cell), 2 * width, 8);
 }
+
+TEST(RenderedValue, WhatWasTypedStaysWhenItIsToBeAText)
+{
+    TestBook book("002745\n12/24/2026\n7.5");
+    QdlStyle *text = mstyle_new();
+    mstyle_set_format_text(text, "@");
+    const Range column = {{0, 0}, {0, 2}};
+    sheet_apply_style(book.sheet(), &column, text);
+    for (const auto &[place, typed] : {std::pair("A1", "002745"), {"A2", "12/24/2026"}, {"A3", "7.5"}}) {
+        EXPECT_EQ(cell_get_rendered_text(book.cell(place)), typed);
+        EXPECT_EQ(book.entered(place), typed);
+    }
+}
