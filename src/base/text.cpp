@@ -180,10 +180,12 @@ const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::str
     const char *marked = raw.starts_with("\xff\xfe") ? "UTF-16LE" : raw.starts_with("\xfe\xff") ? "UTF-16BE" : nullptr;
     // Where ISO-8859-1 has no letters, texts that are said to be in it have those of Windows.
     const bool is_windows = std::ranges::any_of(raw, [](char c) { return guchar(c) >= 0x80 && guchar(c) < 0xa0; });
+    const bool has_euro = raw.find('\xa4') != raw.npos; // there ISO-8859-1 has a sign that nobody writes
     const char *locale = nullptr;
     g_get_charset(&locale);
-    for (const char *encoding : {marked, guess, locale, "ASCII", older_encoding(),
-                                 is_windows ? "WINDOWS-1252" : nullptr, "ISO-8859-1", "UTF-8"}) {
+    for (const char *encoding :
+         {marked, guess, locale, "ASCII", older_encoding(), is_windows ? "WINDOWS-1252" : nullptr,
+          has_euro ? "ISO-8859-15" : nullptr, "ISO-8859-1", "UTF-8"}) {
         if (!encoding)
             continue;
         gsize length;

@@ -96,6 +96,7 @@ TEST(Text, FindsAnEncodingThatReads)
     EXPECT_STREQ(qdl_guess_encoding("caf\xe9", "UTF-8", &text), "ISO-8859-1");
     EXPECT_STREQ(qdl_guess_encoding({"a\0\xf4\x90\x80\x80", 6}, "UTF-8", nullptr), "ISO-8859-1"); // beyond Unicode
     EXPECT_EQ(text, "café");
+    EXPECT_STREQ(qdl_guess_encoding("12,50 \xa4", "UTF-8", nullptr), "ISO-8859-15");   // euros
     EXPECT_STREQ(qdl_guess_encoding("Müller;Straße;K\xc3;", "UTF-8", &text), "UTF-8"); // a name was shortened
     EXPECT_EQ(text, "Müller;Straße;K\ufffd;");
 }
