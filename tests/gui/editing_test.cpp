@@ -346,6 +346,16 @@ TEST(Editing, DeletedLettersDontComeBack)
     }
 }
 
+TEST(Editing, ANumberIsNotLengthenedByAProposal)
+{
+    RealWindow window("Room 12\n");
+    window.click("A2");
+    window.type("Room 1");
+    window.settle();
+    window.type("\n");
+    EXPECT_EQ(window.book.value("A2"), "Room 1");
+}
+
 TEST(Editing, FormattedLettersFollowInsertionsAndDeletions)
 {
     RealWindow window;
