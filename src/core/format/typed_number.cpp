@@ -185,6 +185,11 @@ bool NumberReader::take_mark()
         return has_unit = true;
     if (rest.empty() || (g_ascii_isdigit(rest.front()) && g_ascii_isdigit(rest.back())))
         return false;
+    if (constexpr std::string_view minus = "\u2212"; !sign && rest.starts_with(minus)) { // web pages have it
+        sign = '-';
+        rest.remove_prefix(minus.size());
+        return true;
+    }
     if (const char first = rest.front();
         !sign && (first == '-' || first == '+' || (first == '(' && rest.back() == ')'))) {
         is_in_brackets = first == '(';
