@@ -24,3 +24,4 @@ inline int calendar_names_count(CalendarNames kind)
 }
 const std::string &calendar_name(CalendarNames kind, int which); // weekdays from Sunday on; until the locale changes
 const char *calendar_name_in_english(CalendarNames kind, int which);
+const char *short_month_in_use(int which); // as many write it, whatever their calendars have; mostly empty

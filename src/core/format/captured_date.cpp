@@ -18,10 +18,10 @@ static int month_named(const std::string &text, CalendarNames list)
     for (int i = 0; i < 12; ++i)
         for (const std::string_view name :
              {std::string_view(calendar_name_in_english(list, i)), std::string_view(calendar_name(list, i)),
-              std::string_view(calendar_name(names_alone(list), i))})
+              std::string_view(calendar_name(names_alone(list), i)), std::string_view(short_month_in_use(i))})
             if (folded(name) == folded(text))
                 return i + 1;
-    return folded(text) == "sept" ? 9 : 0; // many write it so, whatever their calendars have
+    return 0;
 }
 
 bool CapturedDate::take(CaptureKind kind, const std::string &text)

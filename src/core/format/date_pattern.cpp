@@ -51,6 +51,8 @@ void PatternBuilder::names(CalendarNames list, CaptureKind kind)
         std::set<std::string> ways = {calendar_name(list, i), calendar_name_in_english(list, i)};
         if (list == MONTH_NAMES || list == SHORT_MONTH_NAMES)
             ways.insert(calendar_name(names_alone(list), i));
+        if (const char *in_use = short_month_in_use(i); list == SHORT_MONTH_NAMES && *in_use)
+            ways.insert(in_use);
         for (std::string way : ways) {
             if (list == SHORT_MONTH_NAMES && way.ends_with('.'))
                 way.pop_back();
@@ -60,7 +62,7 @@ void PatternBuilder::names(CalendarNames list, CaptureKind kind)
     }
     text.back() = ')';
     if (list == SHORT_MONTH_NAMES)
-        text.insert(text.size() - 1, "|Sept") += "\\.?"; // "24. Dez. 2026"
+        text += "\\.?"; // "24. Dez. 2026"
     pattern.kinds.push_back(kind);
 }
 

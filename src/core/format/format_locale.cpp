@@ -175,6 +175,12 @@ const char *calendar_name_in_english(CalendarNames kind, int which)
     return without_star(calendar[kind].english[which]);
 }
 
+const char *short_month_in_use(int which)
+{
+    const std::string &name = calendar_name(MONTH_NAMES, which);
+    return which == 8 ? "Sept" : name == "März" ? "Mrz" : name == "avril" ? "avr" : "";
+}
+
 // In small letters where the language writes months so, though its calendars begin with a capital.
 static std::string month_alone(CalendarNames kind, int which)
 {
