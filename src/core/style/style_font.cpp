@@ -16,8 +16,9 @@ static std::vector<std::string> families;
 static std::string default_font_name;
 static double default_font_size;
 
-// Name, size, zoom, bold, italic. The table holds a reference to each font; null: there is no such font.
-using FontKey = std::tuple<std::string, double, double, bool, bool>;
+// Name, size, zoom, bold, italic, and the resolution at which it is measured: small previews have one of their own. The table holds
+// a reference to each font; null: there is no such font.
+using FontKey = std::tuple<std::string, double, double, bool, bool, double>;
 static std::map<FontKey, StyleFont *> fonts;
 
 // What other systems call their fonts, and what takes their place: first a font of the same widths.
@@ -111,7 +112,8 @@ static bool find_family(PangoContext *context, PangoFontDescription *descr, cons
 static StyleFont *style_font_load(PangoContext *context, const std::string &name, double size_pts, double scale,
                                   bool bold, bool italic)
 {
-    const auto [known, is_new] = fonts.try_emplace({name, size_pts, scale, bold, italic}, nullptr);
+    const double resolution = pango_cairo_context_get_resolution(context);
+    const auto [known, is_new] = fonts.try_emplace({name, size_pts, scale, bold, italic, resolution}, nullptr);
     if (!is_new)
         return known->second ? style_font_ref(known->second) : nullptr;
 

@@ -42,6 +42,12 @@ TEST(Fonts, AreMadeOnceAndAMissingFamilyGivesTheDefaultOne)
     EXPECT_NEAR(large->approx_width.pixels.digit, 2 * plain->approx_width.pixels.digit, 2);
     EXPECT_NEAR(large->approx_width.pts.digit, plain->approx_width.pts.digit, 0.8); // as wide on paper
     EXPECT_NEAR(large->height, 2 * plain->height, 2);
+
+    const Ref<PangoContext> of_preview(qdl_pango_context_get());
+    pango_cairo_context_set_resolution(of_preview.get(), pango_cairo_context_get_resolution(context.get()) / 2);
+    const OwnedFont small(style_font_new(of_preview.get(), "Arial", 20, 1, true, false));
+    const OwnedFont usual(style_font_new(context.get(), "Arial", 20, 1, true, false));
+    EXPECT_NEAR(usual->height, 2 * small->height, 2);
 }
 
 static OwnedStyle in_color(const char *color)
