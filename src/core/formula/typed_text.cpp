@@ -12,7 +12,7 @@ const char *qdl_expr_char_start_p(const char *text)
         return text + 1;
     if (*text != '+' && *text != '-')
         return nullptr;
-    if (text[1] == text[0] || is_telephone(text))
+    if (text[1] == text[0] || text[1] == ' ' || is_telephone(text)) // "- ring back" is a remark
         return nullptr;
     if (text[1] == '$' && g_ascii_isdigit(text[2])) // dollars, where people have other money
         return nullptr;

@@ -99,6 +99,7 @@ TEST(TypedText, BeginsAFormulaInSeveralWays)
         {"+120-80-45-30", "120-80-45-30"},
         {"-$5.50", nullptr},
         {"-$A5", "-$A5"},
+        {"- ring back", nullptr},
     };
     for (const auto &c : cases)
         EXPECT_STREQ(qdl_expr_char_start_p(c.text), c.formula) << c.text;
