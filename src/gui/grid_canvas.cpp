@@ -434,8 +434,12 @@ static gboolean slide_tick(gpointer data)
     const auto &slide = gcanvas->slide;
     const int col = across.index >= 0 ? across.index : qdl_canvas_find_col(gcanvas, slide.last_x, nullptr);
     const int row = down.index >= 0 ? down.index : qdl_canvas_find_row(gcanvas, slide.last_y, nullptr);
-    if (!slide.handler || slide.handler(gcanvas, col, row, slide.user_data))
-        scg_make_cell_visible(gcanvas->scg, col, row, false, true);
+    if (!slide.handler || slide.handler(gcanvas, col, row, slide.user_data)) {
+        // It scrolls the way that the pointer has left, and no other: a cell that is partly in view stays below it.
+        const CellPos whole = scg_pane(gcanvas->scg, 0)->last_whole;
+        scg_make_cell_visible(gcanvas->scg, across.index >= 0 ? col : std::min(col, whole.col),
+                              down.index >= 0 ? row : std::min(row, whole.row), false, true);
+    }
     if (across.goes_on || down.goes_on) {
         if (!gcanvas->slide.timer)
             gcanvas->slide.timer = Timer(300, slide_tick, gcanvas);

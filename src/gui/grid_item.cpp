@@ -30,8 +30,9 @@ struct ItemGridFields {
     SheetControlGUI *scg = nullptr; // not owned
     Range bound = whole_sheet;
     DragMode drag_mode = NO_DRAG;
-    guint32 click_time = 0;          // of the last press that began to select
-    GdkRectangle pressed_place = {}; // of the pressed cell on the screen, until a drag leaves it
+    guint32 click_time = 0; // of the last press that began to select
+    CellPos pressed_cell = {};
+    GdkRectangle pressed_place = {}; // of that cell on the screen, until a drag leaves it
 
     // What the pointer rests on. Links come and go: these are never looked into.
     double motion_x = 0, motion_y = 0; // in the world
@@ -136,7 +137,7 @@ static gboolean show_tip(void *data)
 
 // ---- Drags
 
-// What is pressed may be scrolled into view, which brings another cell below the pointer.
+// What was pressed may be scrolled into view, which brings another cell below the pointer.
 static GdkRectangle steady_place(const ItemGrid *ig, const GdkEventButton *event)
 {
     const QdlCanvas *gcanvas = gcanvas_of(ig);
@@ -152,10 +153,10 @@ static GdkRectangle steady_place(const ItemGrid *ig, const GdkEventButton *event
     return {int(event->x_root) - (x - left), int(event->y_root) - (y - top), right - left, bottom - top};
 }
 
-static bool still_on_pressed_cell(ItemGrid *ig, const GdkEventMotion *event)
+static bool still_on_pressed_cell(ItemGrid *ig, double x_root, double y_root)
 {
     const auto [x, y, width, height] = ig->pressed_place;
-    if (event->x_root >= x && event->x_root < x + width && event->y_root >= y && event->y_root < y + height)
+    if (x_root >= x && x_root < x + width && y_root >= y && y_root < y + height)
         return true;
     ig->pressed_place = {};
     return false;
@@ -187,7 +188,7 @@ static gboolean moved(ItemGrid *ig, const GdkEventMotion *event)
         ig->rest_timer = Timer(500, show_tip, ig);
         return true;
     }
-    if (still_on_pressed_cell(ig, event))
+    if (still_on_pressed_cell(ig, event->x_root, event->y_root))
         return true;
     static constexpr QdlCanvasSlideFunc select = [](QdlCanvas *gcanvas, int col, int row, void *) {
         sv_selection_extend_to(gcanvas->scg->view, col, row);
@@ -218,16 +219,20 @@ static gboolean released(ItemGrid *ig, const GdkEventButton *event)
     if (mode == NO_DRAG)
         return true;
     wb_view_selection_desc(scg->view->wbv, true, nullptr);
-    if (mode == DRAG_PICKS)
+    if (mode == DRAG_PICKS) {
         qdl_expr_entry_signal_update(wbcg_get_entry_logical(scg_get_wbcg(scg)), true);
-    else
+    } else {
+        if (const CellPos pos = scg->view->move_corner; pos == scg->view->base_corner) // it was a click
+            sv_make_cell_visible(scg->view, pos.col, pos.row, false);
         follow_link(scg);
+    }
     return true;
 }
 
 // ---- Presses
 
-static void select_cell(SheetView *sv, const CellPos &pos, const GdkEventButton *event)
+// While the button is held the cells stay where they are: a drag means what it is seen to pass over.
+static void select_cell(SheetView *sv, const CellPos &pos, const GdkEventButton *event, bool is_held)
 {
     const bool extends = event->button == 1 && event->state & GDK_SHIFT_MASK;
     if (!(event->state & (GDK_SHIFT_MASK | GDK_CONTROL_MASK)))
@@ -236,7 +241,8 @@ static void select_cell(SheetView *sv, const CellPos &pos, const GdkEventButton 
         sv_selection_extend_to(sv, pos.col, pos.row);
     } else {
         sv_selection_add_pos(sv, pos.col, pos.row);
-        sv_make_cell_visible(sv, pos.col, pos.row, false);
+        if (!is_held)
+            sv_make_cell_visible(sv, pos.col, pos.row, false);
     }
     sheet_update(sv->sheet);
 }
@@ -248,8 +254,14 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
     SheetView *sv = scg->view;
     scg_run_queued_movement(scg);
     drag_end(ig, event->time);
-    const CellPos pos = cell_at(ig, event->x, event->y);
-    ig->pressed_place = steady_place(ig, event);
+    int double_click;
+    g_object_get(gtk_widget_get_settings(GTK_WIDGET(ig->canvas)), "gtk-double-click-time", &double_click, nullptr);
+    const bool is_second = event->time < ig->click_time + guint32(double_click);
+    if (!is_second || !still_on_pressed_cell(ig, event->x_root, event->y_root)) {
+        ig->pressed_cell = cell_at(ig, event->x, event->y);
+        ig->pressed_place = steady_place(ig, event);
+    }
+    const CellPos pos = ig->pressed_cell;
     gcanvas_of(ig)->pane->cells_pressed = true;
 
     if (scg->new_object) {
@@ -282,15 +294,13 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
         return true;
     const bool was_selected = sv_is_pos_selected(sv, pos.col, pos.row);
     if (!was_selected || event->button == 1)
-        select_cell(sv, pos, event);
+        select_cell(sv, pos, event, event->button == 1 && !showed_dialog);
     if (showed_dialog) // the button isn't held any more
         return true;
     if (event->button == 3) {
         scg_context_menu(scg, reinterpret_cast<const GdkEvent *>(event), false, false);
     } else if (event->button == 1) {
-        int double_click;
-        g_object_get(gtk_widget_get_settings(GTK_WIDGET(ig->canvas)), "gtk-double-click-time", &double_click, nullptr);
-        if (was_selected && event->time < ig->click_time + guint32(double_click) && wbcg_edit_start(wbcg, false, false))
+        if (was_selected && is_second && wbcg_edit_start(wbcg, false, false))
             return true;
         ig->click_time = event->time;
         drag_begin(ig, DRAG_SELECTS, event->time);
@@ -304,7 +314,7 @@ void item_grid_click(ItemGrid *ig, const GdkEventButton *event)
     const CellPos pos = cell_at(ig, event->x, event->y);
     if (event->button != 1 && sv_is_pos_selected(scg->view, pos.col, pos.row))
         return;
-    select_cell(scg->view, pos, event);
+    select_cell(scg->view, pos, event, false);
     if (event->button == 1)
         follow_link(scg);
 }

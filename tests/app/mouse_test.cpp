@@ -9,6 +9,7 @@
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet_object.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "gui/cursor_item.h"
@@ -319,7 +320,7 @@ TEST(Mouse, OneClickSelectsOneCell)
     sheet_set_zoom_factor(window.book.sheet(), 1, false, true);
     window.settle();
 
-    // The last row is partly in view: the press scrolls, and another row comes below the pen.
+    // The last row is partly in view: the tap scrolls, and another row comes below the pen.
     const QdlCanvas *gcanvas = scg_pane(wbcg_cur_scg(window.wbcg), 0);
     const CellPos last = {1, gcanvas->last_partial.row};
     ASSERT_GT(last.row, gcanvas->last_whole.row);
@@ -329,6 +330,38 @@ TEST(Mouse, OneClickSelectsOneCell)
     hands.nudge(1, 1);
     hands.release();
     EXPECT_EQ(window.selection(), "$B$" + std::to_string(last.row + 1));
+}
+
+TEST(Mouse, ACellPartlyInViewIsMeantItself)
+{
+    for (const bool is_at_right : {true, false}) { // or at the bottom
+        Hands hands;
+        AppWindow window;
+        QdlCanvas *gcanvas = scg_pane(wbcg_cur_scg(window.wbcg), 0);
+        const CellPos last = gcanvas->last_partial, cell = is_at_right ? CellPos{last.col, 1} : CellPos{1, last.row};
+        ASSERT_GT(is_at_right ? last.col : last.row, is_at_right ? gcanvas->last_whole.col : gcanvas->last_whole.row);
+        const std::string name = cellpos_as_string(&cell);
+
+        window.point(name.c_str(), 0.15, 0.15);
+        hands.press();
+        for (int part = 0; part < 2; ++part) { // straight on, until it scrolls
+            const int room = is_at_right ? gtk_widget_get_allocated_height(GTK_WIDGET(gcanvas))
+                                         : gtk_widget_get_allocated_width(GTK_WIDGET(gcanvas));
+            hands.nudge(is_at_right ? 0 : room / 2, is_at_right ? room / 2 : 0);
+        }
+        EXPECT_TRUE(hands.wait_for([&] { return gcanvas->top_left != CellPos{0, 0}; }));
+        hands.nudge(1, 1);
+        hands.release();
+        const Range selected = window.view()->selections.front();
+        EXPECT_EQ(selected.start, cell);
+        EXPECT_EQ(is_at_right ? selected.end.col : selected.end.row, is_at_right ? cell.col : cell.row);
+
+        window.select("A1");
+        window.point(name.c_str(), 0.15, 0.15);
+        hands.double_click();
+        hands.type("7\n");
+        EXPECT_EQ(window.book.value(name.c_str()), "7");
+    }
 }
 
 TEST(Mouse, ATremblingTapDragsNothing)
