@@ -2,6 +2,7 @@
 
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_paste.h"
+#include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow.h"
 #include "core/sheet/find_boundary.h"
@@ -131,6 +132,8 @@ static std::optional<int> fill_target(const Sheet *sheet, const Range &r, bool d
             stop = before; // other data begins there
         target = std::min(target, stop);
     }
+    if (down) // the totals below stay
+        target = last_row_above_totals(sheet, {{first, r.start.row}, {last, target}}, end);
     return target < beyond ? std::nullopt : std::optional(target);
 }
 

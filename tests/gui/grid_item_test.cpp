@@ -8,6 +8,7 @@
 #include "core/workbook/sheet_view.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_objects.h"
+#include "gui/range_drag.h"
 #include "gui/scrolling.h"
 #include "support/canvas_window.h"
 #include "support/real_window.h"
@@ -84,6 +85,28 @@ TEST(GridItem, AQuickPullAtTheHandleFillsOn)
     window.drag_handle("A2", "A5");
     EXPECT_EQ(window.book.value("A5"), "5");
     EXPECT_EQ(window.selection(), "$A$1:$A$5");
+}
+
+// What a double click on the handle does.
+TEST(GridItem, FillingAlongNeighboursLeavesTheTotalsBelow)
+{
+    const struct {
+        const char *text;
+        int row; // of what is filled, in the second column
+        const char *cell, *entered;
+    } cases[] = {
+        {"1 | =A1*3\n2 | =A2*2\n3 | =A3*2\n6 | =sum(B1:B3)", 0, "B3", "=A3*3"},
+        {"1 | =A1*3\n2 | =A2*2\n3 | =A3*2\n6 | =sum(B1:B3)", 0, "B4", "=sum(B1:B3)"},
+        {"1 | =A1*3\n2 | =A2*2\n3 | =A3*2\n6 | =sum(B1:B3)", 2, "B4", "=sum(B1:B3)"},
+        {"1 | =A1*3\n2 | 4\n3 | =sum(B1:B2)\n | =B3*1.19", 0, "B3", "=sum(B1:B2)"},
+        {"1 | =A1\n2 | =B1+A2*2\n3 | =B2+A3\n4 | =B3+A4", 1, "B4", "=B3+A4*2"}, // a balance, to the end
+        {"1 | 1\n2 | =sum(B$1:B1)+2\n3 | =sum(B$1:B2)+1\n4 | =sum(B$1:B3)+1", 1, "B4", "=sum(B$1:B3)+2"},
+    };
+    for (const auto &c : cases) {
+        RealWindow window(c.text);
+        fill_along_neighbours(wbcg_cur_scg(window.wbcg), {{1, c.row}, {1, c.row}}, true);
+        EXPECT_EQ(window.book.entered(c.cell), c.entered) << c.text;
+    }
 }
 
 TEST(GridItem, LinksOpenWhenTheButtonIsReleasedOnThem)

@@ -396,7 +396,7 @@ int last_row_above_totals(const Sheet *sheet, const Range &rows, int first_end)
             return range_overlap(&read, &above) && read.end.row < row; // "=SUM(C2:C9)" in D9 stands beside an entry
         };
         const auto reads_column = [&](const Range &read) {
-            return reads_above(read) && read.start.row <= first && read.end.row > first;
+            return reads_above(read) && read.start.row <= first && read.end.row > read.start.row;
         };
         sheet_look_at_cells(sheet, {{rows.start.col, row}, {rows.end.col, row}}, [&](const Cell *cell) {
             const int col = cell->pos.col;
