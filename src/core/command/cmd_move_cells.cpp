@@ -31,8 +31,10 @@ namespace
 struct CmdTakeAway : QdlCommand {
     OwnedRegion taken;
     Range place;
+    ObjectChanges objects;
+    OwnedRelocationUndo references; // of this workbook
 
-    size_t kept() const override { return kept_weight(taken); }
+    size_t kept() const override { return kept_weight(taken, objects, references); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 };
@@ -64,16 +66,22 @@ struct CmdPasteCut : QdlCommand {
 
 Outcome CmdTakeAway::redo(WorkbookControl *wbc)
 {
+    dependents_exchange(references, sheet->workbook);
     sheet_clear_region(sheet, place.start.col, place.start.row, place.end.col, place.end.row,
                        CLEAR_VALUES | CLEAR_FORMATS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
                        QDL_CMD_CONTEXT(wbc));
+    object_places_change(sheet, objects.before, objects.after);
     return Outcome::DONE;
 }
 
 Outcome CmdTakeAway::undo(WorkbookControl *wbc)
 {
     select_range(wbc, sheet, place);
-    return cellregion_restore(taken.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    if (refused(cellregion_restore(taken.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc))))
+        return Outcome::REFUSED;
+    object_places_change(sheet, objects.after, objects.before);
+    dependents_exchange(references, sheet->workbook); // also of the objects that are back
+    return Outcome::DONE;
 }
 
 std::shared_ptr<QdlCommand> CmdPasteCut::part_of_other_workbook()
@@ -86,6 +94,8 @@ std::shared_ptr<QdlCommand> CmdPasteCut::part_of_other_workbook()
     rest->changed_cells = {{info.origin_sheet, {info.origin}, GUARD_ALL, FILTERED_INCLUDED}};
     rest->taken = std::move(taken);
     rest->place = info.origin;
+    rest->objects = std::move(origin_objects);
+    rest->references = relocation_undo_of_partner(references);
     return rest;
 }
 

@@ -34,9 +34,20 @@ struct RelocationUndo {
     std::vector<OldName> names;
     std::vector<OldValidation> rules;
     std::vector<CellLinks> links;
-    std::vector<uint64_t> changes; // in which references of others broke
-    const Workbook *home;          // to whose undo list it belongs
-    const Workbook *partner;       // in whose list the move stands, too, or the same
+    std::vector<uint64_t> changes;  // in which references of others broke
+    const Workbook *home;           // to whose undo list it belongs
+    const Workbook *partner;        // in whose list the move stands, too, or the same
+    OwnedRelocationUndo of_partner; // what is changed there alone; null where it is the same
+
+    RelocationUndo *keeper(const Workbook *wb)
+    {
+        return wb == home ? this : wb == partner ? of_partner.get() : nullptr;
+    }
+    bool is_empty() const
+    {
+        return expressions.empty() && names.empty() && rules.empty() && links.empty() && changes.empty() &&
+               (!of_partner || of_partner->is_empty());
+    }
 };
 
 void relocation_undo_free(RelocationUndo *undo)
@@ -46,7 +57,14 @@ void relocation_undo_free(RelocationUndo *undo)
 
 size_t relocation_undo_weight(const RelocationUndo *undo)
 {
-    return undo ? undo->expressions.size() + undo->names.size() + undo->rules.size() : 0;
+    return undo ? undo->expressions.size() + undo->names.size() + undo->rules.size() +
+                      relocation_undo_weight(undo->of_partner.get())
+                : 0;
+}
+
+OwnedRelocationUndo relocation_undo_of_partner(const OwnedRelocationUndo &undo)
+{
+    return undo ? std::move(undo->of_partner) : nullptr;
 }
 
 OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedRelocationUndo later)
@@ -58,6 +76,7 @@ OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedReloc
     std::move(later->rules.begin(), later->rules.end(), std::back_inserter(earlier->rules));
     std::move(later->links.begin(), later->links.end(), std::back_inserter(earlier->links));
     earlier->changes.insert(earlier->changes.end(), later->changes.begin(), later->changes.end());
+    earlier->of_partner = relocation_undo_join(std::move(earlier->of_partner), std::move(later->of_partner));
     return earlier;
 }
 
@@ -163,8 +182,8 @@ static void relocate_names(const QdlExprRelocateInfo &move, BrokenReferences *br
             expr_name_set_expr(nexpr, followed);
         if (followed && !is_own && nexpr->active && nexpr->pos.wb && IS_SHEET(move.origin_sheet))
             sheet_set_dirty(nexpr->pos.sheet ? nexpr->pos.sheet : nexpr->pos.wb->sheets.front(), true);
-        if (is_own)
-            undo.names.push_back({Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), std::move(old)});
+        if (RelocationUndo *keeper = undo.keeper(nexpr->pos.wb))
+            keeper->names.push_back({Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), std::move(old)});
     }
 }
 
@@ -294,8 +313,9 @@ void Followers::follow(Dependent *dep)
         successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
     // A formula that comes back from another sheet may have lost the name of its own, which somebody wrote.
     const bool leaves_sheet = moves && move.origin_sheet != move.target_sheet;
-    if (!is_elsewhere && (followed || leaves_sheet || !comes_back(dep, arrived)))
-        undo.expressions.push_back(
+    RelocationUndo *keeper = is_copy ? nullptr : is_elsewhere ? undo.keeper(dep->sheet->workbook) : &undo;
+    if (keeper && (followed || (!is_elsewhere && (leaves_sheet || !comes_back(dep, arrived)))))
+        keeper->expressions.push_back(
             {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
     // A sheet that is found again keeps its name.
     if (is_elsewhere && !is_copy && followed && IS_SHEET(move.origin_sheet))
@@ -327,6 +347,10 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &move, const QdlEx
     undo->partner = (move.is_return ? move.target_sheet : move.origin_sheet)->workbook;
     if (move.arriving_from)
         undo->partner = move.arriving_from;
+    if (undo->partner != undo->home && !move.is_return) {
+        undo->of_partner.reset(new RelocationUndo);
+        undo->of_partner->home = undo->of_partner->partner = undo->partner;
+    }
     undo->expressions.reserve(dependents.size());
     BrokenReferences theirs = {.change = ++latest_change, .back = back}, *broken = back ? &theirs : nullptr;
     Followers followers(move, broken, *undo);
@@ -337,11 +361,14 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &move, const QdlEx
     for (Dependent *dep : followers.unlinked)
         dependent_link(dep);
     relocate_names(move, broken, *undo);
-    undo->rules = validations_relocate(move, broken, undo->home);
+    undo->rules = validations_relocate(move, broken, undo->home, undo->partner,
+                                       undo->of_partner ? &undo->of_partner->rules : nullptr);
     if (IS_SHEET(move.origin_sheet)) {
         CellLinks links(move.origin_sheet->workbook);
         links.follow(move);
         links.write();
+        if (!links.empty() && undo->of_partner && move.origin_sheet->workbook == undo->partner)
+            undo->of_partner->links.push_back(links);
         if (!links.empty())
             undo->links.push_back(std::move(links));
     }
@@ -351,9 +378,7 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &move, const QdlEx
         unsaved_move_note(*back, theirs.change);
     if (theirs.any)
         undo->changes.push_back(theirs.change);
-    const bool is_empty = undo->expressions.empty() && undo->names.empty() && undo->rules.empty() &&
-                          undo->links.empty() && undo->changes.empty();
-    return is_empty ? nullptr : std::move(undo);
+    return undo->is_empty() ? nullptr : std::move(undo);
 }
 
 OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *move)
@@ -446,6 +471,23 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
     }
     for (; !undo->changes.empty(); undo->changes.pop_back())
         repair(undo->changes.back(), undo->home, undo->partner);
+}
+
+void dependents_exchange(OwnedRelocationUndo &undo, const Workbook *home)
+{
+    if (!undo)
+        return;
+    OwnedRelocationUndo now(new RelocationUndo);
+    now->home = now->partner = undo->home ? nullptr : home;
+    Present present;
+    for (const OldExpression &old : undo->expressions)
+        if (const Dependent *dep = present.find(old))
+            now->expressions.push_back({old.dep, old.sheet, old.pos, OwnedExpr(qdl_expr_ref(dep->expression))});
+    for (const OldName &old : undo->names)
+        now->names.push_back({Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(old.name.get())),
+                              OwnedExpr(qdl_expr_ref(old.name->expr))});
+    now->rules = validations_now(undo->rules);
+    dependents_unrelocate(std::exchange(undo, std::move(now)));
 }
 
 void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy)

@@ -24,8 +24,14 @@ using OwnedRelocationUndo = Owned<RelocationUndo, relocation_undo_free>;
 OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *move);
 // For an undo, after the cells have moved back. The record may be null.
 void dependents_unrelocate(OwnedRelocationUndo undo);
+// The same for what `relocation_undo_of_partner` answers, where no cells move back. The record then holds what a redo puts back
+// in the same way, and so on. `home`: the workbook that it speaks of.
+void dependents_exchange(OwnedRelocationUndo &undo, const Workbook *home);
 // What the redo needs of the record of moving them back: the references of others that broke by that.
 void relocation_undo_keep_broken(OwnedRelocationUndo &undo);
+// Takes out of the record, which may be null, what the workbook from which cells went into another one needs when that has
+// forgotten the move: its own formulas as they were.
+OwnedRelocationUndo relocation_undo_of_partner(const OwnedRelocationUndo &undo);
 // One record for what happened in two steps: `later` is undone first.
 OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedRelocationUndo later);
 

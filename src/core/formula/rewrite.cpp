@@ -494,6 +494,8 @@ static bool reads_elsewhere(const QdlExpr *leaf, const Sheet *sheet, const Workb
 
 QdlExpr *qdl_expr_as_it_was(QdlExpr *old, const QdlExpr *now, const Sheet *sheet, const Workbook *home)
 {
+    if (!home)
+        return qdl_expr_ref(old);
     std::vector<const QdlExpr *> leaves;
     with_other_leaves(now, [&](const QdlExpr *node) -> QdlExpr * {
         leaves.push_back(node);

@@ -82,5 +82,5 @@ QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo)
 using ReferenceSuccessor = std::function<std::optional<RangeRef>(const RangeRef &)>;
 QdlExpr *qdl_expr_replace_references(const QdlExpr *expr, const ReferenceSuccessor &successor); // the same
 // For an undo in `home`: the expression as it was, but what it reads of other workbooks as it reads it now. They have gone on
-// since. Both stand on `sheet`. A new reference.
+// since. Both stand on `sheet`. Without a home all of it is as it was. A new reference.
 QdlExpr *qdl_expr_as_it_was(QdlExpr *old, const QdlExpr *now, const Sheet *sheet, const Workbook *home);

@@ -105,7 +105,7 @@ static bool has_formulas(const Sheet *sheet)
 }
 
 static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenReferences *broken, bool is_own,
-                        std::vector<OldValidation> &old)
+                        std::vector<OldValidation> &old, std::vector<OldValidation> *of_partner = nullptr)
 {
     if ((is_own && info.is_return) || !has_formulas(sheet))
         return;
@@ -144,6 +144,8 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenRef
         set_rule(sheet, kept.range, followed.get());
         if (is_own || leaves)
             old.push_back(std::move(kept));
+        else if (of_partner)
+            of_partner->push_back(std::move(kept));
         if (!is_own)
             sheet_set_dirty(sheet, true);
     }
@@ -156,12 +158,13 @@ void validations_follow_copy(const QdlExprRelocateInfo &info)
 }
 
 std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, BrokenReferences *broken,
-                                                const Workbook *home)
+                                                const Workbook *home, const Workbook *partner,
+                                                std::vector<OldValidation> *of_partner)
 {
     std::vector<OldValidation> old;
     for (Workbook *wb : qdl_app_workbook_list())
         for (Sheet *sheet : wb->sheets)
-            relocate_on(sheet, info, broken, wb == home, old);
+            relocate_on(sheet, info, broken, wb == home, old, wb == partner ? of_partner : nullptr);
     return old;
 }
 
@@ -208,6 +211,17 @@ void validations_look_up_names(const Sheet *source, Sheet *copy)
         rewrite_on(copy, request);
 }
 
+std::vector<OldValidation> validations_now(const std::vector<OldValidation> &old)
+{
+    std::vector<OldValidation> now;
+    for (const auto &[sheet, range, rule] : old)
+        if (Validation *present = IS_SHEET(sheet)
+                                      ? mstyle_get_validation(sheet_style_get(sheet, range.start.col, range.start.row))
+                                      : nullptr)
+            now.push_back({sheet, range, OwnedValidation(validation_ref(present))});
+    return now;
+}
+
 void validations_unrelocate(std::vector<OldValidation> old, const Workbook *home)
 {
     for (; !old.empty(); old.pop_back()) {
@@ -215,7 +229,7 @@ void validations_unrelocate(std::vector<OldValidation> old, const Workbook *home
         if (!IS_SHEET(sheet))
             continue;
         const Validation *now = mstyle_get_validation(sheet_style_get(sheet, range.start.col, range.start.row));
-        if (sheet->workbook == home || !now) {
+        if (!home || sheet->workbook == home || !now) {
             set_rule(sheet, range, rule.get());
             continue;
         }

@@ -15,13 +15,16 @@ struct OldValidation {
 };
 
 // To be called before the cells and their styles move. Answers what has changed in the workbook `home`, in whose undo list the
-// move stands, and the rules that come there from another one. Those of others may break: see relocate.h.
+// move stands, and the rules that come there from another one. Those of others may break: see relocate.h. `of_partner`, which may
+// be null, gets what has changed in the workbook `partner`.
 std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, BrokenReferences *broken,
-                                                const Workbook *home);
+                                                const Workbook *home, const Workbook *partner = nullptr,
+                                                std::vector<OldValidation> *of_partner = nullptr);
 void validations_repair(const QdlExprRewriteInfo &request);
 // What stands on a copy of the origin, and names that, reads the copy, which is the target.
 void validations_follow_copy(const QdlExprRelocateInfo &info);
 // Likewise: a name that the copy has for itself is meant.
 void validations_look_up_names(const Sheet *source, Sheet *copy);
+std::vector<OldValidation> validations_now(const std::vector<OldValidation> &old); // what stands in the same places
 // When all is back in its place.
 void validations_unrelocate(std::vector<OldValidation> old, const Workbook *home);

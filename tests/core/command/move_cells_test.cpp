@@ -3,10 +3,13 @@
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/command.h"
+#include "core/formula/name.h"
+#include "core/formula/parser.h"
 #include "core/sheet/filter.h"
 #include "core/workbook/undo_list.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
+#include "support/every_command.h"
 
 #include <gtest/gtest.h>
 
@@ -41,7 +44,11 @@ TEST(Undo, TakesCellsBackFromAnotherWorkbookInOrder)
 
 TEST(Undo, BringsCellsBackThatWentIntoAWorkbookThatIsClosed)
 {
-    TestBook prices("1 | 2 | =B1");
+    TestBook prices("1 | 2 | =B1\n=A1+B1 | =SUM(B1:C1)");
+    const ParsePos scope = {{0, 0}, nullptr, prices.wb};
+    expr_name_add(&scope, "rate", qdl_expr_parse_str_simple("Sheet1!$B$1", &scope), nullptr, true);
+    prices.type("C2", "=rate");
+    comment(prices, "B1", "a guess");
     const std::string before = snapshot(prices.wb);
     {
         TestBook orders;
