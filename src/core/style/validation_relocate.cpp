@@ -107,7 +107,7 @@ static bool has_formulas(const Sheet *sheet)
 static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenReferences *broken, bool is_own,
                         std::vector<OldValidation> &old, std::vector<OldValidation> *of_partner = nullptr)
 {
-    if ((is_own && info.is_return) || !has_formulas(sheet))
+    if (!has_formulas(sheet))
         return;
     std::vector<OldValidation> present;
     sheet_style_each_piece(sheet, nullptr, [&](const QdlStyle *style, const Range &piece) {
@@ -125,7 +125,8 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenRef
         // A rule that goes to another workbook may find another name there, and comes back with its own.
         const bool leaves = !info.is_return && sheet == info.origin_sheet && info.origin_sheet != info.target_sheet &&
                             range_contained(&kept.range, &info.origin);
-        OwnedValidation followed = follow(kept.rule.get(), sheet, kept.range, info, is_own ? nullptr : broken);
+        OwnedValidation followed =
+            follow(kept.rule.get(), sheet, kept.range, info, is_own || leaves ? nullptr : broken);
         if (!followed) {
             // One that couldn't follow may well do so when the cells move back.
             if (is_own || leaves)

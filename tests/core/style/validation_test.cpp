@@ -172,7 +172,7 @@ TEST(Validation, FollowsTheCellsToWhichItRefers)
     }
 }
 
-TEST(Validation, KeepsItsNamedListWhenItsRowGoesToAnotherSheet)
+TEST(Validation, ReadsWhatItReadWhenItsRowGoesToAnotherSheetAndBack)
 {
     const char *const members = "[Members]\nAnn |\nBob |\nCid |\n[Gone]";
     TestBook book(members), other, next_year(members);
@@ -181,21 +181,27 @@ TEST(Validation, KeepsItsNamedListWhenItsRowGoesToAnotherSheet)
         expr_name_add(&scope, "people", qdl_expr_parse_str_simple("Members!$A$1:$A$3", &scope), nullptr, true);
     }
     const Range b = {{1, 0}, {1, 2}};
-    sheet_style_apply_range(book.sheet(), &b,
-                            with_rule(book, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "people", nullptr).release());
     const auto list = [](Sheet *sheet, int row) {
         const ParsePos pp = {{1, row}, sheet, sheet->workbook};
         const Validation *rule = mstyle_get_validation(sheet_style_get(sheet, 1, row));
         return qdl_expr_as_string(rule->expr[0].get(), &pp, qdl_expr_conventions_default);
     };
-    for (const TestBook *to : {&book, &other, &next_year}) {
-        Sheet *target = to->wb->sheets.back();
-        const QdlExprRelocateInfo bob = {
-            .origin = {{0, 1}, {1, 1}}, .origin_sheet = book.sheet(), .target_sheet = target, .row_offset = -1};
-        EXPECT_EQ(cmd_paste_cut(to->wbc, &bob, false, ""), Outcome::DONE);
-        EXPECT_THAT(list(target, 0), testing::EndsWith("people"));
-        command_undo(to->wbc);
-        EXPECT_EQ(list(book.sheet(), 1), "people");
+    for (const auto &[rule, of_bob] : {std::pair("people", "people"),
+                                       {"B1", "C2"},
+                                       {"B$1", "C$1"},
+                                       {"$A$1:$A$3", "$A$1:$A$3"},
+                                       {"$A$1", "$A$1"}}) { // as A1 sees it
+        sheet_style_apply_range(book.sheet(), &b,
+                                with_rule(book, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, rule, nullptr).release());
+        for (const TestBook *to : {&book, &other, &next_year}) {
+            Sheet *target = to->wb->sheets.back();
+            const QdlExprRelocateInfo bob = {
+                .origin = {{0, 1}, {1, 1}}, .origin_sheet = book.sheet(), .target_sheet = target, .row_offset = -1};
+            EXPECT_EQ(cmd_paste_cut(to->wbc, &bob, false, ""), Outcome::DONE);
+            EXPECT_THAT(list(target, 0), testing::EndsWith(of_bob));
+            command_undo(to->wbc);
+            EXPECT_EQ(list(book.sheet(), 1), of_bob);
+        }
     }
 }
 
