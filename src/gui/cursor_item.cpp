@@ -1,6 +1,7 @@
 #include "gui/cursor_item.h"
 
 #include "canvas/paint.h"
+#include "core/sheet/merge.h"
 #include "gui/context_menu.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_item.h"
@@ -16,6 +17,14 @@ namespace
 {
 enum HandlePlace { HANDLE_NONE, HANDLE_AT_BOTTOM, HANDLE_AT_TOP, HANDLE_AT_TOP_EDGE };
 
+// Of the pointer, on the frame.
+struct Click {
+    Range bound; // what the frame was around
+    GdkPoint press;
+    guint32 time;
+    bool on_handle;
+};
+
 struct ItemCursorFields {
     SheetControlGUI *scg = nullptr;
     ItemCursorStyle style = ITEM_CURSOR_SELECTION;
@@ -23,9 +32,10 @@ struct ItemCursorFields {
     cairo_rectangle_int_t place = {}; // in canvas pixels; what lies far outside the pane is left out
     bool handle_at_top = false;
     int held_button = 0;
-    GdkPoint press = {};             // where the button went down, in canvas pixels
+    GdkPoint press = {}; // where the button went down, in canvas pixels
+    guint32 press_time = 0;
     bool goes_on_from_cells = false; // the press before this one was on a cell
-    std::optional<Range> clicked;    // what the frame was around when it was clicked
+    std::optional<Click> clicked;    // last
     std::optional<GdkRGBA> color;
 
     int phase = 0; // of the marching dashes
@@ -231,7 +241,8 @@ static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
 
 // ---- Events
 
-// How far around the frame and its handle the pointer catches them: less in a small cell, which is to be reached, too.
+// A press means the cell below it, also at the edge of a selected one. What is seen of the frame and its handle is caught, and a
+// pixel or two around; less in a small cell, which is to be reached, too.
 static GdkPoint reach(const ItemCursor *ic, const GdkPoint &p, int most, int part)
 {
     const QdlCanvas *gcanvas = gcanvas_of(ic);
@@ -245,18 +256,38 @@ static GdkPoint reach(const ItemCursor *ic, const GdkPoint &p, int most, int par
 static bool on_handle(const ItemCursor *ic, const GdkPoint &p)
 {
     const auto [x, y, width, height] = ic->place;
-    const GdkPoint near = reach(ic, p, 8, 2);
+    const GdkPoint near = reach(ic, p, 4, 4);
     return std::abs(p.x - (x + width)) <= near.x && std::abs(p.y - (ic->handle_at_top ? y : y + height)) <= near.y;
 }
 
+static bool is_around_one_cell(const ItemCursor *ic)
+{
+    const Range *merged = sheet_merge_is_corner(ic->scg->sheet, &ic->bound.start);
+    return merged ? range_equal(merged, &ic->bound) : ic->bound.start == ic->bound.end;
+}
+
+// One cell is edited and selected from inside up to its edge: its frame is caught from outside.
 static bool on_frame(const ItemCursor *ic, const GdkPoint &p)
 {
     const auto [x, y, width, height] = ic->place;
-    const GdkPoint near = reach(ic, p, 4, 4);
+    const GdkPoint outside = reach(ic, p, 2, 8), inside = is_around_one_cell(ic) ? GdkPoint{0, 0} : outside;
     const auto within = [&](int dx, int dy) {
         return p.x >= x - dx && p.x <= x + width + dx && p.y >= y - dy && p.y <= y + height + dy;
     };
-    return within(near.x, near.y) && !within(-near.x - 1, -near.y - 1);
+    return within(outside.x, outside.y) && !within(-inside.x - 1, -inside.y - 1);
+}
+
+// The first click may have moved the frame away: the second one still belongs to it.
+static bool makes_double_click(const ItemCursor *ic, const GdkPoint &p)
+{
+    if (!ic->clicked)
+        return false;
+    int time, distance;
+    g_object_get(gtk_widget_get_settings(GTK_WIDGET(ic->canvas)), "gtk-double-click-time", &time,
+                 "gtk-double-click-distance", &distance, nullptr);
+    const auto &[bound, press, pressed_at, on_handle] = *ic->clicked;
+    return gtk_get_current_event_time() - pressed_at < guint32(time) && std::abs(p.x - press.x) <= distance &&
+           std::abs(p.y - press.y) <= distance;
 }
 
 static double point(OvCanvasItem *item, double, double, int cx, int cy, OvCanvasItem **actual_item)
@@ -266,7 +297,7 @@ static double point(OvCanvasItem *item, double, double, int cx, int cy, OvCanvas
     if (ic->style == ITEM_CURSOR_ANTED || ic->style == ITEM_CURSOR_EXPR_RANGE || !wbcg || wbcg_edit_get_guru(wbcg) ||
         wbcg_is_editing(wbcg))
         return G_MAXDOUBLE;
-    if (!on_frame(ic, {cx, cy}) && !on_handle(ic, {cx, cy}))
+    if (!on_frame(ic, {cx, cy}) && !on_handle(ic, {cx, cy}) && !makes_double_click(ic, {cx, cy}))
         return G_MAXDOUBLE;
     *actual_item = item;
     return 0;
@@ -318,20 +349,23 @@ static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
 // The button went up where it went down. The frame lies half on its neighbours, and a click means what is below it.
 static void clicked(ItemCursor *ic, GdkEvent *event)
 {
-    ic->clicked = ic->bound;
-    if (!on_handle(ic, ic->press))
+    ic->clicked = {ic->bound, ic->press, ic->press_time, on_handle(ic, ic->press)};
+    if (!ic->clicked->on_handle)
         item_grid_click(gcanvas_of(ic)->pane->grid_item, &event->button);
     if (event->button.button == 3) // which may also drag: then there is another menu where it ends
         scg_context_menu(ic->scg, event, false, false);
 }
 
-// What the double click began on counts: its first click may have moved the frame below the pointer, or away from it.
+// What the double click began on counts: its first click may have moved the frame below the pointer, or away from it. Beside the
+// handle it fills what is empty, and edits the cell below it rather than replace others.
 static void double_clicked(ItemCursor *ic, const GdkEventButton &event)
 {
-    if (ic->goes_on_from_cells)
+    const auto first = std::exchange(ic->clicked, {});
+    const bool fills = !ic->goes_on_from_cells && event.button != 3 && first;
+    if (fills && fill_along_neighbours(ic->scg, first->bound, !(event.state & GDK_MOD1_MASK), first->on_handle))
+        return;
+    if (ic->goes_on_from_cells || (fills && !first->on_handle))
         wbcg_edit_start(scg_get_wbcg(ic->scg), false, false);
-    else if (event.button != 3)
-        fill_along_neighbours(ic->scg, ic->clicked.value_or(ic->bound), !(event.state & GDK_MOD1_MASK));
 }
 
 static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
@@ -361,6 +395,9 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
             return true;
         ic->held_button = int(button.button);
         ic->press = pixel_at(ic, button.x, button.y);
+        ic->press_time = button.time;
+        if (!makes_double_click(ic, ic->press))
+            ic->clicked.reset();
         ic->goes_on_from_cells = std::exchange(gcanvas_of(ic)->pane->cells_pressed, false);
         wbcg_focus_cur_scg(scg_get_wbcg(ic->scg));
         qdl_simple_canvas_grab(ic, DRAG_EVENTS, nullptr, button.time);

@@ -137,13 +137,20 @@ static std::optional<int> fill_target(const Sheet *sheet, const Range &r, bool d
     return target < beyond ? std::nullopt : std::optional(target);
 }
 
-void fill_along_neighbours(SheetControlGUI *scg, const Range &r, bool down)
+bool fill_along_neighbours(SheetControlGUI *scg, const Range &r, bool down, bool may_replace)
 {
     if (sheet_is_region_empty(scg->sheet, &r))
-        return;
-    if (const auto target = fill_target(scg->sheet, r, down))
-        (void)cmd_autofill(scg->wbc, scg->sheet, false, r.start.col, r.start.row, width_of(r), height_of(r),
-                           down ? r.end.col : *target, down ? *target : r.end.row, false);
+        return false;
+    const auto target = fill_target(scg->sheet, r, down);
+    if (!target)
+        return false;
+    const CellPos end = {down ? r.end.col : *target, down ? *target : r.end.row};
+    const Range filled = {{down ? r.start.col : r.end.col + 1, down ? r.end.row + 1 : r.start.row}, end};
+    if (!may_replace && !sheet_is_region_empty(scg->sheet, &filled))
+        return false;
+    (void)cmd_autofill(scg->wbc, scg->sheet, false, r.start.col, r.start.row, width_of(r), height_of(r), end.col,
+                       end.row, false);
+    return true;
 }
 
 // ---- Moving and copying

@@ -18,5 +18,5 @@ public:
 std::unique_ptr<RangeDrag> fill_drag_new(QdlCanvas *gcanvas, const Range &source);
 std::unique_ptr<RangeDrag> move_drag_new(QdlCanvas *gcanvas, const Range &source, const CellPos &taken);
 
-// Fills as far as the data beside the range goes: what a double click on the handle does.
-void fill_along_neighbours(SheetControlGUI *scg, const Range &r, bool down);
+// Fills as far as the data beside the range goes: what a double click on the handle does. False when nothing is to be filled.
+bool fill_along_neighbours(SheetControlGUI *scg, const Range &r, bool down, bool may_replace = true);

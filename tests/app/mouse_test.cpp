@@ -209,6 +209,35 @@ TEST(Mouse, ADoubleClickMeansWhatItBeganOn)
     EXPECT_EQ(window.book.value("B5"), "7");
 }
 
+TEST(Mouse, APressMeansTheCellUpToItsEdge)
+{
+    Hands hands;
+    AppWindow window("1 | 2\n3 | 4\n5 | 6\n7 | 8");
+    const struct {
+        const char *cursor, *cell;
+        double down;
+    } cases[] = {{"B2", "B2", 0.1}, {"B2", "B2", 0.9}, {"B2", "B3", 0.2}, {"B2", "B1", 0.8}};
+    for (const auto &[cursor, cell, down] : cases) {
+        window.select(cursor);
+        window.point(cell, 0.5, down);
+        hands.double_click();
+        EXPECT_TRUE(wbcg_is_editing(window.wbcg)) << cell << down;
+        window.key(GDK_KEY_Escape);
+
+        window.select(cursor);
+        window.point(cell, 0.5, down);
+        hands.press();
+        window.point("C9");
+        hands.release();
+        EXPECT_EQ(window.selection(), "$B$" + std::string(cell + 1) + ":$C$9");
+    }
+    window.select("B2");
+    window.point("B3", 0.5, 0.1); // on the frame
+    hands.double_click();
+    EXPECT_TRUE(wbcg_is_editing(window.wbcg));
+    EXPECT_TRUE(window.book.wb->undo_commands.empty());
+}
+
 TEST(Mouse, ADoubleClickFillsTheRowsThatAFilterShows)
 {
     Hands hands;
