@@ -465,6 +465,9 @@ bool qdl_canvas_handle_motion(QdlCanvas *gcanvas, OvCanvas *canvas, const GdkEve
         y = gcanvas->top_left_px.row;
     const int beyond_x = Direction(gcanvas, true).measure(x, flags & QDL_SLIDE_HORIZONTAL);
     const int beyond_y = Direction(gcanvas, false).measure(y, flags & QDL_SLIDE_VERTICAL);
+    auto &slide = gcanvas->slide;
+    slide.beyond_x = beyond_x;
+    slide.beyond_y = beyond_y;
     if (beyond_x == 0 && beyond_y == 0) {
         if (!(flags & QDL_SLIDE_OUTSIDE_ONLY))
             handler(gcanvas, qdl_canvas_find_col(gcanvas, x, nullptr), qdl_canvas_find_row(gcanvas, y, nullptr),
@@ -472,9 +475,6 @@ bool qdl_canvas_handle_motion(QdlCanvas *gcanvas, OvCanvas *canvas, const GdkEve
         qdl_canvas_slide_stop(gcanvas);
         return true;
     }
-    auto &slide = gcanvas->slide;
-    slide.beyond_x = beyond_x;
-    slide.beyond_y = beyond_y;
     slide.last_x = x;
     slide.last_y = y;
     slide.handler = handler;

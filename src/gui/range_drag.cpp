@@ -31,9 +31,12 @@ static int height_of(const Range &r)
     return r.end.row - r.start.row + 1;
 }
 
+// It scrolls the way that the pointer has left: a cell that is partly in view stays below it.
 static void show_frame(QdlCanvas *gcanvas, const Range &bound, int col, int row)
 {
-    scg_make_cell_visible(gcanvas->scg, col, row, false, true);
+    const CellPos whole = scg_pane(gcanvas->scg, 0)->last_whole;
+    scg_make_cell_visible(gcanvas->scg, gcanvas->slide.beyond_x ? col : std::min(col, whole.col),
+                          gcanvas->slide.beyond_y ? row : std::min(row, whole.row), false, true);
     if (scg_special_cursor_bound_set(gcanvas->scg, &bound))
         ov_canvas_update_now(gcanvas);
 }

@@ -393,6 +393,29 @@ TEST(Mouse, ACellPartlyInViewIsMeantItself)
     }
 }
 
+TEST(Mouse, CellsAreDraggedIntoAColumnPartlyInView)
+{
+    for (const bool fills : {true, false}) {
+        Hands hands;
+        AppWindow window;
+        const QdlCanvas *gcanvas = scg_pane(wbcg_cur_scg(window.wbcg), 0);
+        const int last = gcanvas->last_partial.col;
+        ASSERT_GT(last, gcanvas->last_whole.col);
+        const auto name = [&](int col) { return std::string(col_name(col)) + "2"; };
+        window.book.type(name(last - 1).c_str(), "5");
+        window.select(name(last - 1).c_str());
+        window.point(name(last - 1).c_str(), fills ? 1 : 0.5, 1);
+        hands.press();
+        window.point(name(last).c_str(), 0.1);
+        for (int i = 0; i < 3; ++i)
+            hands.nudge(1, 0);
+        hands.release();
+        EXPECT_EQ(window.book.value(name(last - 1).c_str()), fills ? "5" : "");
+        EXPECT_EQ(window.book.value(name(last).c_str()), "5");
+        EXPECT_EQ(window.book.value(name(last + 1).c_str()), "");
+    }
+}
+
 TEST(Mouse, ATremblingTapDragsNothing)
 {
     Hands hands;
