@@ -169,20 +169,31 @@ static SheetObjectView *new_polygon_view(SheetObject *so, void *container)
 
 // ---- On paper
 
-static void print_text(const QdlSOFilled *filled, cairo_t *cr, double width, double height)
+static Ref<PangoLayout> lay_text_out(const QdlSOFilled *filled, PangoContext *context, double width)
 {
-    const Ref layout(pango_layout_new(print_pango_context(cr, 1).get()));
-    const double pixel = 1 / qdl_app_dpi_to_pixels(); // lines shall break where they do on the screen
-    const auto &margin = filled->margin;
-    width -= (margin.left + margin.right) * pixel;
-    height -= (margin.top + margin.bottom) * pixel;
-    if (width <= 0 || height <= 0)
-        return;
+    Ref layout(pango_layout_new(context));
     pango_layout_set_font_description(layout.get(), font_of(filled)->font_descr);
     const std::string_view text = text_that_can_be_seen(*filled->text);
     pango_layout_set_text(layout.get(), text.data(), int(text.size()));
     pango_layout_set_attributes(layout.get(), filled->markup.get());
     pango_layout_set_width(layout.get(), int(width * PANGO_SCALE));
+    return layout;
+}
+
+static void print_text(const QdlSOFilled *filled, cairo_t *cr, double width, double height)
+{
+    const double pixel = 1 / qdl_app_dpi_to_pixels();
+    const auto &margin = filled->margin;
+    width -= (margin.left + margin.right) * pixel;
+    height -= (margin.top + margin.bottom) * pixel;
+    if (width <= 0 || height <= 0)
+        return;
+    // Its letters are a bit wider than on the screen, but it takes no more lines.
+    const Ref layout = lay_text_out(filled, print_pango_context(cr, 1).get(), width),
+              seen = lay_text_out(filled, Ref(qdl_pango_context_get()).get(), width / pixel);
+    const double widest = 1.1 * width;
+    while (pango_layout_get_line_count(layout.get()) > pango_layout_get_line_count(seen.get()) && width < widest)
+        pango_layout_set_width(layout.get(), int((width += pixel) * PANGO_SCALE));
     cairo_translate(cr, margin.left * pixel, margin.top * pixel);
     cairo_rectangle(cr, 0, 0, width, height);
     cairo_clip(cr);

@@ -197,6 +197,10 @@ TEST(Drawing, PrintsAsItIsSeen)
     EXPECT_EQ(texts(printed(place(book.sheet(), make(qdl_so_filled_get_type(), "text", "words"), {}))), "words@3,11");
     EXPECT_EQ(texts(printed(place(book.sheet(), make(qdl_so_filled_get_type(), "text", "words", "is-oval", true), {}))),
               "");
+    const Ref figures = place(book.sheet(), make(qdl_so_filled_get_type(), "text", "11111 11111"), {});
+    const std::string in_one_line =
+        texts(script_of([&](cairo_t *cr) { sheet_object_print(figures.get(), cr, 64, 30); }));
+    EXPECT_THAT(in_one_line, HasSubstr("11111 11111")) << "as on the screen";
 }
 
 // ---- Pictures
