@@ -414,9 +414,8 @@ TEST(TypedText, IsReadAndShownAsInGermany)
         EXPECT_EQ(style_format_delocalize(style_format_str_as_XL(text, true).c_str()), text);
     EXPECT_EQ(format_get_arg_sep(), ';');
     EXPECT_EQ(format_get_col_sep(), '\\');
-    const OwnedFormat day = format_of("dd.mm.yyyy");
-    const OwnedValue typed(format_match("6.12", day.get(), nullptr));
-    EXPECT_EQ(format_value(day.get(), typed.get(), nullptr, -1, nullptr).substr(0, 6), "06.12.");
+    const OwnedValue without_last_dot(format_match("6.12", date.get(), nullptr));
+    EXPECT_EQ(format_value(date.get(), without_last_dot.get(), nullptr, -1, nullptr).substr(0, 6), "06.12.");
 }
 
 TEST(TypedText, TellsTelephonesFromThousands)
