@@ -298,6 +298,9 @@ std::string wbcg_edit_get_display_text(WorkbookControlGUI *wbcg)
         edit.auto_completing = false;
     if (!edit.auto_completing || !edit.completion_text.starts_with(text))
         return text;
+    const char next = edit.completion_text[text.size()];
+    if (!text.empty() && g_ascii_isdigit(text.back()) && g_ascii_isdigit(next)) // "Room 1" isn't a part of "Room 12"
+        return text;
     if (!edit.is_complete)
         edit.is_complete = is_complete(wbcg, text);
     return *edit.is_complete ? text : edit.completion_text;

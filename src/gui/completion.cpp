@@ -48,9 +48,6 @@ static bool proposes(const CompleteSheet *complete, int row)
     const char *text = value_peek_string(cell->value);
     if (!std::string_view(text).starts_with(complete->text))
         return false;
-    const char next = text[complete->text.size()];
-    if (g_ascii_isdigit(complete->text.back()) && g_ascii_isdigit(next)) // "Room 1" isn't a part of "Room 12"
-        return false;
     complete->proposal_fn(text, complete->proposal_data);
     return true;
 }

@@ -350,8 +350,10 @@ TEST(Editing, ANumberIsNotLengthenedByAProposal)
 {
     RealWindow window("Room 12\n");
     window.click("A2");
-    window.type("Room 1");
-    window.settle();
+    for (const char *letter : {"R", "o", "o", "m", " ", "1"}) {
+        window.type(letter);
+        window.settle();
+    }
     window.type("\n");
     EXPECT_EQ(window.book.value("A2"), "Room 1");
 }
