@@ -85,7 +85,8 @@ TEST(Sort, KnowsTheLettersOfEveryLanguage)
     core_start();
     const struct {
         const char *country, *cells, *sorted;
-    } cases[] = {{"en_US", "서울\n부산\n대구", "대구 부산 서울"},
+    } cases[] = {{"en_US", "1987.12.3\n1987.1.25\n1987.1.2", "1987.1.2 1987.1.25 1987.12.3"},
+                 {"en_US", "서울\n부산\n대구", "대구 부산 서울"},
                  {"tr_TR", "Isparta\nİnegöl\nIğdır\nılıca", "Iğdır ılıca Isparta İnegöl"}};
     for (const auto &c : cases) {
         const SessionIn session(c.country);
