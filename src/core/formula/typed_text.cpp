@@ -5,6 +5,18 @@
 #include "core/formula/parser.h"
 
 #include <cstdlib>
+#include <cstring>
+
+// "- ring back", but not "- 120 - 80", "- B2" or "- total*2".
+static bool is_remark(const char *text)
+{
+    if (text[1] != ' ')
+        return false;
+    const char *word = text + strspn(text + 1, " ") + 1, *end = word;
+    while (g_unichar_isalpha(g_utf8_get_char(end)))
+        end = g_utf8_next_char(end);
+    return end > word && (!*end || strchr(" ,.;:'", *end));
+}
 
 const char *qdl_expr_char_start_p(const char *text)
 {
@@ -12,7 +24,7 @@ const char *qdl_expr_char_start_p(const char *text)
         return text + 1;
     if (*text != '+' && *text != '-')
         return nullptr;
-    if (text[1] == text[0] || text[1] == ' ' || is_telephone(text)) // "- ring back" is a remark
+    if (text[1] == text[0] || is_remark(text) || is_telephone(text))
         return nullptr;
     if (text[1] == '$' && g_ascii_isdigit(text[2])) // dollars, where people have other money
         return nullptr;

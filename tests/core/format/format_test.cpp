@@ -273,6 +273,7 @@ TEST(TypedText, IsRecognised)
         {"1e3", nullptr, "1000"},
         {"25E09", nullptr, "nothing"}, // a batch's number
         {"1E+05", nullptr, "100000"},
+        {"2E05", "0.00E+00", "200000"},
         {"3000000000", nullptr, "3000000000"},
         {"true", nullptr, "TRUE"},
         {"#N/A", nullptr, "#N/A"},

@@ -100,6 +100,9 @@ TEST(TypedText, BeginsAFormulaInSeveralWays)
         {"-$5.50", nullptr},
         {"-$A5", "-$A5"},
         {"- ring back", nullptr},
+        {"+ frame", nullptr},
+        {"- 120 - 80", "- 120 - 80"},
+        {"- B2*3", "- B2*3"},
     };
     for (const auto &c : cases)
         EXPECT_STREQ(qdl_expr_char_start_p(c.text), c.formula) << c.text;
