@@ -108,6 +108,13 @@ static std::string_view word_at(const std::string &text, size_t start)
     return std::string_view(text).substr(start, size_t(end - text.c_str()) - start);
 }
 
+// "XXe", "IInd"
+static bool is_roman_ordinal(std::string_view word)
+{
+    static constexpr const char *endings[] = {"e", "es", "ème", "eme", "s", "nd", "th"};
+    return word.find_first_not_of("IVX") == 2 && std::ranges::find(endings, word.substr(2)) != std::end(endings);
+}
+
 // "PCs", "MHz", "VSt" and "UStG" are written so: a word has a vowel, and no more capitals. Others have to be known. A short one
 // with digits behind it is a code: "ABc12", but not "WEek12".
 static bool has_two_capitals(const std::string &text, size_t start)
@@ -120,8 +127,8 @@ static bool has_two_capitals(const std::string &text, size_t start)
     const auto is_capital = [](char c) { return g_ascii_isupper(c) != 0; };
     return (word.size() <= LONGEST_CODE && g_ascii_isdigit(text[start + word.size()])) ||
            (std::ranges::none_of(word, is_vowel) && std::ranges::find(slips, word) == std::end(slips)) ||
-           std::ranges::count_if(word, is_capital) > 2 || std::ranges::find(known, word) != std::end(known) ||
-           is_exception(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, word);
+           std::ranges::count_if(word, is_capital) > 2 || is_roman_ordinal(word) ||
+           std::ranges::find(known, word) != std::end(known) || is_exception(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, word);
 }
 
 // The second of two capitals at the start of a word was held too long, when a small letter follows.
@@ -203,8 +210,8 @@ static void correct_first_letters(std::string &text)
 std::string autocorrect_tool(const char *text)
 {
     load_once();
-    // Names, sheets, files and texts are meant as they stand in a formula.
-    if (*text == '=' || qdl_expr_char_start_p(text))
+    // Names, sheets, files and texts are meant as they stand in a formula. "- 2 milk" is none.
+    if (*text == '=' || (qdl_expr_char_start_p(text) && text[1] != ' '))
         return text;
     std::string result = text;
     if (features[AUTOCORRECT_INITIAL_CAPS].enabled)
