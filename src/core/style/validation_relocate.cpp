@@ -230,14 +230,15 @@ void validations_unrelocate(std::vector<OldValidation> old, const Workbook *home
         if (!IS_SHEET(sheet))
             continue;
         const Validation *now = mstyle_get_validation(sheet_style_get(sheet, range.start.col, range.start.row));
-        if (!home || sheet->workbook == home || !now) {
-            set_rule(sheet, range, rule.get());
-            continue;
-        }
         QdlExpr *was[2] = {};
+        bool is_same = true;
         for (int i = 0; i < 2; ++i)
-            if (QdlExpr *expr = rule->expr[i].get())
-                was[i] = now->expr[i] ? qdl_expr_as_it_was(expr, now->expr[i].get(), sheet, home) : qdl_expr_ref(expr);
-        set_rule(sheet, range, with_expressions(rule.get(), was[0], was[1]).get());
+            if (QdlExpr *expr = rule->expr[i].get()) {
+                was[i] = now && now->expr[i] ? qdl_expr_as_it_was(expr, now->expr[i].get(), sheet, home)
+                                             : qdl_expr_ref(expr);
+                is_same &= alike(was[i], expr);
+            }
+        const OwnedValidation followed = with_expressions(rule.get(), was[0], was[1]);
+        set_rule(sheet, range, is_same ? rule.get() : followed.get());
     }
 }

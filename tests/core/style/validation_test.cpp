@@ -238,7 +238,7 @@ TEST(Validation, UndoBringsBackARuleThatCouldNotFollow)
 }
 
 // In a book of its own, which has other things to undo.
-TEST(Validation, ReadsAnotherBookAsBeforeWhenCellsThereMoveBackOntoEachOther)
+TEST(Validation, ReadsTheCellsOfAnotherBookWhereTheseAreByNow)
 {
     TestBook book("1 | 2"), reader;
     workbook_set_uri(book.wb, "file:///tmp/limits.qdl");
@@ -262,6 +262,11 @@ TEST(Validation, ReadsAnotherBookAsBeforeWhenCellsThereMoveBackOntoEachOther)
     EXPECT_EQ(rule(), "#REF! [file:///tmp/limits.qdl]Sheet1!$A$1 ");
     command_undo(book.wbc);
     EXPECT_EQ(rule(), before);
+
+    for (const TestBook *grown : {&reader, &book})
+        (void)cmd_insert_rows(grown->wbc, grown->sheet(), 0, 1);
+    command_undo(reader.wbc);
+    EXPECT_EQ(rule(), "[file:///tmp/limits.qdl]Sheet1!$A$2 [file:///tmp/limits.qdl]Sheet1!$B$2 ");
 }
 
 // A link from somebody's file attaches nothing to a mail, and starts no program.
