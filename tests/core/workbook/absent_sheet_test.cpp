@@ -545,3 +545,69 @@ TEST_F(Links, ReadAnotherCopyOfTheFileWhenTheirsCloses)
     first.reset();
     EXPECT_EQ(reader.value("A1"), "6");
 }
+
+// Whoever opens a workbook sees it as if it had been open all the time.
+TEST_F(Links, OfAFileFollowWhatHasMovedAndIsNotSaved)
+{
+    const Range rule = {{0, 0}, {0, 0}};
+    {
+        TestBook book("fig | 1\nplum | 2\nkiwi | 3\npear | 4"), reader("2");
+        save(book, prices);
+        const ParsePos here = {{0, 0}, reader.sheet(), reader.wb}, scope = {{0, 0}, nullptr, reader.wb};
+        const auto parse = [&](const char *text, const ParsePos &pos) {
+            return qdl_expr_parse_str_simple(formula(text).c_str() + 1, &pos);
+        };
+        expr_name_add(&scope, "kiwi", parse("Sheet1!$B$3", scope), nullptr, true);
+        QdlStyle *style = mstyle_new();
+        mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE,
+                                                    nullptr, nullptr, parse("Sheet1!B2", here), nullptr, true, true));
+        sheet_apply_style(reader.sheet(), &rule, style);
+        reader.type("B1", formula("Sheet1!B1").c_str());
+        reader.type("B2", formula("Sheet1!B2").c_str());
+        reader.type("B3", "=kiwi");
+        reader.type("B4", ("=sum(" + formula("Sheet1!B2:B4").substr(1) + ")").c_str());
+        save(reader, orders);
+    }
+    const auto results = [&](const TestBook &reader) {
+        const CellPos pos = {0, 0};
+        bool showed;
+        const bool is_valid = validation_eval(reader.wbc, sheet_style_get(reader.sheet(), 0, 0), reader.sheet(), &pos,
+                                              &showed) == VALIDATION_STATUS_VALID;
+        return reader.value("B1") + " " + reader.value("B2") + " " + reader.value("B3") + " " + reader.value("B4") +
+               (is_valid ? " valid" : " wrong");
+    };
+    const std::string read = folder.read(prices), reading = folder.read(orders);
+    for (const char *then : {"discard", "undo", "save, undo", "save", "save reader"}) {
+        SCOPED_TRACE(then);
+        folder.write(prices, read);
+        folder.write(orders, reading);
+        auto book = open(prices);
+        cmd_insert_rows(book->wbc, book->sheet(), 1, 2);
+        cmd_delete_rows(book->wbc, book->sheet(), 0, 1);
+        cmd_insert_cols(book->wbc, book->sheet(), 0, 1);
+        auto reader = open(orders);
+        EXPECT_EQ(results(*reader), "#REF! 2 3 9 valid");
+        EXPECT_TRUE(workbook_is_dirty(reader->wb)) << "once the other one is saved, the file is out of date";
+        const std::string end = then;
+        if (end == "save reader") {
+            save(*reader, orders);
+            reader.reset();
+            reader = open(orders);
+            EXPECT_EQ(results(*reader), "#REF! 2 3 9 valid");
+            EXPECT_FALSE(workbook_is_dirty(reader->wb));
+            continue;
+        }
+        if (end.starts_with("save"))
+            save(*book, prices);
+        if (end.ends_with("undo")) {
+            for (int i = 0; i < 3; ++i)
+                command_undo(book->wbc);
+            EXPECT_EQ(results(*reader), "1 2 3 9 valid");
+        }
+        if (end == "save, undo")
+            save(*book, prices);
+        book.reset();
+        book = open(prices);
+        EXPECT_EQ(results(*reader), end == "save" ? "#REF! 2 3 9 valid" : "1 2 3 9 valid");
+    }
+}
