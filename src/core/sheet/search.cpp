@@ -1,6 +1,7 @@
 #include "core/sheet/search.h"
 
 #include "base/text.h"
+#include "core/format/format_parts.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
@@ -316,6 +317,21 @@ uint64_t search_count_filled_matches(const SearchReplace &sr, const Sheet *sheet
 
 // ---- One cell
 
+// As it is seen: "1,234.50" for 1234.5. The blanks between its digits, which no keyboard may have, are typed as usual ones or not
+// at all.
+static bool matches_shown_number(const SearchReplace &sr, const Cell *cell)
+{
+    for (const char *blank : {" ", ""}) {
+        std::string shown = cell_get_shown_text(cell);
+        for (const std::string_view space : SPACES)
+            for (size_t at = 0; (at = shown.find(space, at)) != shown.npos; at += strlen(blank))
+                shown.replace(at, space.size(), blank);
+        if (search_match_string(sr, shown.c_str()))
+            return true;
+    }
+    return false;
+}
+
 bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCellResult &res)
 {
     res = {};
@@ -350,8 +366,7 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
         res.new_text->insert(0, 1, '\'');
     const bool found =
         repl ? res.new_text.has_value()
-             : search_match_string(sr, text) || // or as it is seen: "1,234.50" for 1234.5
-                   (!is_formula && !is_text && search_match_string(sr, cell_get_shown_text(cell).c_str()));
+             : search_match_string(sr, text) || (!is_formula && !is_text && matches_shown_number(sr, cell));
     if (found && repl)
         res.cell = sheet_cell_get(ep.sheet, col, row);
     return found;
@@ -377,7 +392,7 @@ bool search_replace_value(const SearchReplace &sr, const EvalPos &ep)
     const Cell *cell = sr.search_expression_results ? sheet_record_get(ep.sheet, ep.eval.col, ep.eval.row) : nullptr;
     return cell && cell_has_expr(cell) && cell->value &&
            (search_match_string(sr, value_peek_string(cell->value)) || // with every digit
-            search_match_string(sr, cell_get_shown_text(cell).c_str()));
+            matches_shown_number(sr, cell));
 }
 
 std::vector<SearchFilterResult> search_filter_matching(const SearchReplace &sr, const std::vector<EvalPos> &cells)

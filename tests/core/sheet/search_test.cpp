@@ -162,6 +162,18 @@ TEST(Search, FindsResultsAsTheyAreSeen)
     }
 }
 
+TEST(Search, FindsNumbersWithAndWithoutTheirBlanks)
+{
+    core_start();
+    const SessionIn session("fr_FR");
+    TestBook book("698 052 059\n12500");
+    for (const char *text : {"698 052 059", "698052059", "052"}) {
+        SearchReplace sr = looking_for(text);
+        ASSERT_FALSE(search_replace_verify(sr, false));
+        EXPECT_EQ(search_filter_matching(sr, search_collect_cells(sr, book.sheet())).size(), 1u) << text;
+    }
+}
+
 TEST(Search, LooksAtWhatWasAskedFor)
 {
     const TestBook book("'123 | 123 | =100+23 | x");
