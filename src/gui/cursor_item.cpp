@@ -253,11 +253,15 @@ static GdkPoint reach(const ItemCursor *ic, const GdkPoint &p, int most, int par
             std::min(size(false, qdl_canvas_find_row(gcanvas, p.y, nullptr)) / part, most)};
 }
 
-static bool on_handle(const ItemCursor *ic, const GdkPoint &p)
+static bool is_by_handle(const ItemCursor *ic, const GdkPoint &p, const GdkPoint &near)
 {
     const auto [x, y, width, height] = ic->place;
-    const GdkPoint near = reach(ic, p, 4, 4);
     return std::abs(p.x - (x + width)) <= near.x && std::abs(p.y - (ic->handle_at_top ? y : y + height)) <= near.y;
+}
+
+static bool on_handle(const ItemCursor *ic, const GdkPoint &p)
+{
+    return is_by_handle(ic, p, reach(ic, p, 4, 4));
 }
 
 static bool is_around_one_cell(const ItemCursor *ic)
@@ -275,6 +279,12 @@ static bool on_frame(const ItemCursor *ic, const GdkPoint &p)
         return p.x >= x - dx && p.x <= x + width + dx && p.y >= y - dy && p.y <= y + height + dy;
     };
     return within(outside.x, outside.y) && !within(-inside.x - 1, -inside.y - 1);
+}
+
+// A drag fills also from the frame beside the handle: who misses that by a few pixels doesn't mean to move the cells.
+static bool drag_fills(const ItemCursor *ic, const GdkPoint &p)
+{
+    return on_handle(ic, p) || (on_frame(ic, p) && is_by_handle(ic, p, reach(ic, p, 8, 2)));
 }
 
 // The first click may have moved the frame away: the second one still belongs to it.
@@ -330,7 +340,7 @@ static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
     QdlCanvas *gcanvas = gcanvas_of(ic);
     const GdkPoint p = ic->press;
     const int button = std::exchange(ic->held_button, 0);
-    const bool fills = button != 3 && on_handle(ic, p);
+    const bool fills = button != 3 && drag_fills(ic, p);
     qdl_simple_canvas_ungrab(ic, event->time);
     scg_special_cursor_start(scg, fills ? ITEM_CURSOR_AUTOFILL : ITEM_CURSOR_DRAG, button);
 
@@ -372,7 +382,7 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
 {
     const auto shape = [&](double x, double y) {
         qdl_widget_set_cursor_type(GTK_WIDGET(ic->canvas),
-                                   on_handle(ic, pixel_at(ic, x, y)) ? GDK_CROSSHAIR : GDK_ARROW);
+                                   drag_fills(ic, pixel_at(ic, x, y)) ? GDK_CROSSHAIR : GDK_ARROW);
         return true;
     };
     const auto let_go = [&](guint32 time) {
