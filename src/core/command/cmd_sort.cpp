@@ -16,6 +16,7 @@
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_object.h"
 #include "core/sheet/sort.h"
+#include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -260,7 +261,9 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
     const Cell *reader = is_in_order ? nullptr : Sorting{data, sort_permute_invert(order)}.find_upset();
     if (reader) {
         const Sheet *sheet = reader->base.sheet;
-        const std::string place = (sheet == data.sheet ? "" : sheet->name_quoted + "!") + cell_name(reader);
+        const std::string workbook =
+            sheet->workbook == data.sheet->workbook ? "" : text_printf("[%s]", workbook_get_basename(sheet->workbook));
+        const std::string place = workbook + (sheet == data.sheet ? "" : sheet->name_quoted + "!") + cell_name(reader);
         if (!command_may(wbc, text_printf(_("The formula in %s will read other values afterwards than it does now. "
                                             "Sort all the same?"),
                                           place.c_str())))
