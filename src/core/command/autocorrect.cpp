@@ -7,6 +7,7 @@
 #include <glib.h>
 
 #include <algorithm>
+#include <clocale>
 #include <cstring>
 #include <iterator>
 #include <string_view>
@@ -166,7 +167,7 @@ static std::string correct_initial_caps(const std::string &text)
     return result;
 }
 
-// Tables are full of them, and seldom have sentences.
+// Tables are full of them, and seldom have sentences. In English and German: elsewhere nobody can tell whether a point ends one.
 static constexpr const char *abbreviations[] = {
     "acct", "approx", "asst", "bldg", "corp", "dept", "excl",  "govt",  "incl",
     "intl", "mgmt",   "misc", "prof", "resp", "temp", "univ",  "bspw",  "einschl",
@@ -185,8 +186,16 @@ static bool ends_sentence(std::string_view word)
            !is_exception(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, letters);
 }
 
+static bool knows_abbreviations()
+{
+    const std::string_view language = setlocale(LC_CTYPE, nullptr);
+    return language.starts_with("en") || language.starts_with("de") || language.starts_with("C");
+}
+
 static void correct_first_letters(std::string &text)
 {
+    if (!knows_abbreviations())
+        return;
     static constexpr char marks[] = ".!?", blanks[] = " \n";
     size_t sentence = 0;
     for (size_t mark = text.find_first_of(marks); mark != text.npos; mark = text.find_first_of(marks, mark + 1)) {

@@ -1,8 +1,16 @@
 #include "core/command/autocorrect.h"
 #include "core/sheet/cell_store.h"
+#include "support/comma_locale.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
+
+TEST(Autocorrect, KnowsSentencesWhereItKnowsAbbreviations)
+{
+    core_start();
+    const SessionIn session("fr_FR");
+    EXPECT_EQ(autocorrect_tool("Toile, attrib. à Boudin ? école normande"), "Toile, attrib. à Boudin ? école normande");
+}
 
 TEST(Autocorrect, CorrectsWhatIsTyped)
 {
