@@ -73,6 +73,7 @@ public:
     std::string_view rest; // what hasn't been read yet
     Look look;
     bool has_unit = false, is_money = false, is_in_brackets = false, has_whole = false;
+    size_t denominator_digits = 0;
 
 private:
     bool take(std::string_view part, bool at_begin);
@@ -265,7 +266,9 @@ std::optional<double> NumberReader::fraction()
     if (!rest.starts_with('/'))
         return {};
     rest.remove_prefix(1);
+    denominator_digits = rest.size();
     const double denominator = number();
+    denominator_digits -= rest.size();
     if (denominator == 0)
         return {};
     look.is_fraction = true;
@@ -294,7 +297,8 @@ static OwnedFormat format_as_written(const NumberReader &number, const Surroundi
     const auto [has_point, has_groups, is_percent, is_fraction] = number.look;
     if (is_bare && !has_groups && !is_percent && !is_fraction)
         return nullptr;
-    std::string format = is_fraction       ? "# ?/?"
+    const std::string parts(std::min<size_t>(number.denominator_digits, 3), '?');
+    std::string format = is_fraction       ? "# " + parts + "/" + parts
                          : number.is_money ? cell_formats(FMT_CURRENCY)[has_point ? 3 : 0]
                          : is_percent      ? text_printf("%s0%s%%", has_groups ? "#,##" : "", has_point ? ".00" : "")
                                            : text_printf("#,##0%s", has_point ? ".00" : "");

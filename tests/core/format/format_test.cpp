@@ -289,6 +289,8 @@ TEST(TypedText, IsRecognised)
         {"3-4-2005", nullptr, "38415 as mm-dd-yyyy"},
         {"5-Mar-05", nullptr, "38416 as d-mmm-yy"},
         {"1 1/2", nullptr, "1.5 as # ?/?"},
+        {"12 15/16", nullptr, "12.9375 as # ?\?/??"},
+        {"61:05.2", nullptr, "0.0424212962962963 as [mm]:ss.0"},
         {"1/2", "# ?/?", "0.5 as # ?/?"},
         {"3/2", "?/?", "1.5 as ?/?"},
         {"10:30", nullptr, "0.4375 as h:mm"},
