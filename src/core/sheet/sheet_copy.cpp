@@ -178,6 +178,8 @@ Sheet *sheet_dup(Sheet *src)
     for (const Range &merged : sheet_merge_get_all(src))
         (void)sheet_merge_add(dst, &merged, false, nullptr);
 
+    dst->outline_symbols_below = src->outline_symbols_below; // on which side its groups have their totals
+    dst->outline_symbols_right = src->outline_symbols_right;
     copy_colrows(src, dst, true);
     copy_colrows(src, dst, false);
     sheet_col_set_default_size_pts(dst, sheet_col_get_default_size_pts(src));
