@@ -7,15 +7,28 @@
 #include <cstdlib>
 #include <cstring>
 
-// "- ring back", but not "- 120 - 80", "- B2" or "- total*2".
+// Behind a sign and a blank only numbers, cells and functions are calculated, "- 120 - B2", also while more is to come. All else is
+// a remark: "- ring back", "- 2 eggs", "- A4 paper".
 static bool is_remark(const char *text)
 {
     if (text[1] != ' ')
         return false;
-    const char *word = text + strspn(text + 1, " ") + 1, *end = word;
-    while (g_unichar_isalpha(g_utf8_get_char(end)))
-        end = g_utf8_next_char(end);
-    return end > word && (!*end || strchr(" ,.;:'", *end));
+    for (const char *p = text + 1; *(p += strspn(p, " (+-$"));) {
+        const size_t letters = strcspn(p, " $(.,:;'\"-+*/^%!?0123456789");
+        p += letters;
+        if (letters > 0 && *p == '(')
+            return false;
+        p += *p == '$';
+        const size_t digits = strspn(p, "0123456789.,");
+        p += digits;
+        if (digits == 0 || letters > 2)
+            return true;
+        p += strspn(p, " )%");
+        if (*p && !strchr("+-*/^", *p))
+            return true;
+        p += *p != 0;
+    }
+    return false;
 }
 
 const char *qdl_expr_char_start_p(const char *text)

@@ -101,6 +101,10 @@ TEST(TypedText, BeginsAFormulaInSeveralWays)
         {"-$A5", "-$A5"},
         {"- ring back", nullptr},
         {"+ frame", nullptr},
+        {"- e-mail Ann", nullptr},
+        {"- A4 paper", nullptr},
+        {"- 2 eggs", nullptr},
+        {"- ", "- "},
         {"- 120 - 80", "- 120 - 80"},
         {"- B2*3", "- B2*3"},
     };
