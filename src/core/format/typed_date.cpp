@@ -172,9 +172,23 @@ static size_t first_matcher(const char *text)
                   any.ends.begin());
 }
 
+// "5:07.25": hundredths decide a race.
+static void show_typed_decimals(Value *value, std::string_view text)
+{
+    const std::string &format = value->fmt->format, &point = format_get_decimal();
+    const size_t found = text.rfind(point);
+    if (!format.ends_with("ss.0") || found == text.npos)
+        return;
+    const size_t decimals = std::clamp<size_t>(text.size() - found - point.size(), 1, 3);
+    value_set_fmt(value,
+                  OwnedFormat(style_format_new_XL((format + std::string(decimals - 1, '0')).c_str(), false)).get());
+}
+
 static Value *read_by(const Matcher &matcher, const char *text, const QdlDateConventions *date_conv)
 {
     Value *value = read_by(matcher.format.get(), text, date_conv);
+    if (value)
+        show_typed_decimals(value, text);
     if (!value || matcher.alike.empty())
         return value;
     const auto shows_text = [&](const OwnedFormat &format) {

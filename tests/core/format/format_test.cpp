@@ -272,6 +272,7 @@ TEST(TypedText, IsRecognised)
         {"12 ", nullptr, "12"},
         {"1e3", nullptr, "1000"},
         {"25E09", nullptr, "nothing"}, // a batch's number
+        {"4E201", nullptr, "nothing"},
         {"1E+05", nullptr, "100000"},
         {"2E05", "0.00E+00", "200000"},
         {"3000000000", nullptr, "3000000000"},
@@ -291,6 +292,7 @@ TEST(TypedText, IsRecognised)
         {"1 1/2", nullptr, "1.5 as # ?/?"},
         {"12 15/16", nullptr, "12.9375 as # ?\?/??"},
         {"61:05.2", nullptr, "0.0424212962962963 as [mm]:ss.0"},
+        {"0:59.96", nullptr, "0.000693981481481482 as mm:ss.00"},
         {"1/2", "# ?/?", "0.5 as # ?/?"},
         {"3/2", "?/?", "1.5 as ?/?"},
         {"10:30", nullptr, "0.4375 as h:mm"},
