@@ -240,8 +240,8 @@ std::optional<double> NumberReader::decimal()
         rest.remove_prefix(has_sign);
         const std::string_view digits = take_digits();
         // "25E09" is a batch of pills and "0E105" a car, but not in a cell that is formatted for numbers.
-        const bool is_code = !has_sign && !look.has_point && !cell.has_number &&
-                             (text[0] == '0' || digits.starts_with('0') || digits.size() > 2);
+        const bool is_code =
+            !has_sign && !look.has_point && !cell.has_number && (text[0] == '0' || digits.starts_with('0'));
         if (digits.empty() || is_code)
             return {};
         exponent = int(std::min(strtol(std::string(digits).c_str(), nullptr, 10), 9999L)) * (is_small ? -1 : 1);

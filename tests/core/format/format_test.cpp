@@ -272,7 +272,7 @@ TEST(TypedText, IsRecognised)
         {"12 ", nullptr, "12"},
         {"1e3", nullptr, "1000"},
         {"25E09", nullptr, "nothing"}, // a batch's number
-        {"4E201", nullptr, "nothing"},
+        {"0E105", nullptr, "nothing"},
         {"1E+05", nullptr, "100000"},
         {"2E05", "0.00E+00", "200000"},
         {"3000000000", nullptr, "3000000000"},
