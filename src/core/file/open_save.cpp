@@ -3,7 +3,6 @@
 #include "base/text.h"
 #include "core/file/lost_contents.h"
 #include "core/formula/recalc.h"
-#include "core/formula/unsaved_moves.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/recent_files.h"
 #include "core/workbook/workbook.h"
@@ -41,8 +40,6 @@ WorkbookView *wb_view_new_from_uri(const char *uri, QdlFileOpener *fmt, IOContex
         name_file(ioc, ov_uri_shown(uri));
         if (wbv) {
             wbv->wb->file_stamp = stamp;
-            unsaved_moves_follow(wbv->wb);
-            workbooks_recalc();
             qdl_app_history_add_workbook(wbv->wb); // who was cut off by a crash finds it there
         }
         return wbv;
@@ -181,7 +178,6 @@ bool wb_view_save_as(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, QdlCm
         wb->file_stamp = ov_file_stamp(uri);
     if (is_written && workbook_set_saveinfo(wb, qdl_file_saver_get_format_level(fs), fs) && workbook_set_uri(wb, uri)) {
         wb->file_stamp = ov_file_stamp(uri);
-        unsaved_moves_file_written(wb->file_stamp);
         workbook_set_dirty(wb, false);
         if (is_moved)
             workbook_links_renamed(wb);
@@ -203,7 +199,6 @@ bool wb_view_save(WorkbookView *wbv, QdlCmdContext *context)
         save_to_uri(wbv, fs, workbook_get_uri(wb), ioc.get());
     if (!quadrel_io_error_occurred(ioc.get())) {
         wb->file_stamp = ov_file_stamp(workbook_get_uri(wb));
-        unsaved_moves_file_written(wb->file_stamp);
         workbook_set_dirty(wb, false);
     } else if (ioc->info) { // the disk may be full, or locked
         error_info_add_details(ioc->info.get(),

@@ -374,10 +374,10 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &move, const QdlEx
     }
     for (const Sheet *sheet : followers.sheets)
         sheet_flag_status_update_range(sheet, nullptr);
-    if (back) {
-        unsaved_move_note(move, *back, theirs.change);
-        undo->changes.push_back(theirs.change); // references of a workbook that is opened later may break, too
-    }
+    if (back)
+        unsaved_move_note(*back, theirs.change);
+    if (theirs.any)
+        undo->changes.push_back(theirs.change);
     return undo->is_empty() ? nullptr : std::move(undo);
 }
 

@@ -434,9 +434,11 @@ static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info
         return followed.release();
     const QdlExpr *now = followed ? followed.get() : node;
     const bool may_break = now->oper == QDL_EXPR_OP_CONSTANT && (followed || now->constant->type == VALUE_CELLRANGE);
-    if (may_break && !leads_back(now, node, info))
+    if (may_break && !leads_back(now, node, info)) {
         followed.reset(qdl_expr_new_broken(value_dup(now->constant), qdl_expr_ref(const_cast<QdlExpr *>(node)),
                                            info.broken->change));
+        info.broken->any = true;
+    }
     return followed.release();
 }
 

@@ -38,6 +38,7 @@ std::optional<Range> relocated_range(const QdlExprRelocateInfo &move, const Rang
 struct BrokenReferences {
     uint64_t change;                           // the number under which they are repaired
     const QdlExprRelocateInfo *back = nullptr; // the reverse of a move; null where a sheet goes
+    bool any = false;                          // there are some
 };
 
 enum QdlExprRewriteKind {

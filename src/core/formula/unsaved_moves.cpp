@@ -2,7 +2,6 @@
 
 #include "core/formula/dep_container.h"
 #include "core/formula/name.h"
-#include "core/formula/recalc.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/style/validation_relocate.h"
 #include "core/workbook/application.h"
@@ -19,21 +18,14 @@ struct UnsavedMoves {
 } // namespace
 
 static std::unordered_map<const Workbook *, UnsavedMoves> unsaved;
-static uint64_t latest_change;
-static std::unordered_map<std::string, uint64_t> written; // by the stamp of a file: the latest change before
 
-void unsaved_move_note(const QdlExprRelocateInfo &move, const QdlExprRelocateInfo &back, uint64_t change)
+void unsaved_move_note(const QdlExprRelocateInfo &back, uint64_t change)
 {
     if (back.origin_sheet->workbook != back.target_sheet->workbook) // the other workbook keeps the cells
         return;
-    latest_change = change;
-    const auto copy = [](const ColRowShift *shift) {
-        return shift ? std::make_shared<const ColRowShift>(*shift) : nullptr;
-    };
-    auto &past = unsaved[back.origin_sheet->workbook].moves.emplace_back(back, copy(back.shift), change, nullptr, "",
-                                                                         move, copy(move.shift));
+    auto shift = back.shift ? std::make_shared<const ColRowShift>(*back.shift) : nullptr;
+    auto &past = unsaved[back.origin_sheet->workbook].moves.emplace_back(back, std::move(shift), change, nullptr, "");
     past.back.shift = past.shift.get();
-    past.move.shift = past.move_shift.get();
 }
 
 void unsaved_deletion_note(Sheet *sheet, uint64_t change)
@@ -65,51 +57,6 @@ bool unsaved_moves_return(const Workbook *wb, const UnsavedMark &mark)
         return false;
     now.moves.erase(now.moves.begin() + long(mark.noted), now.moves.end());
     return true;
-}
-
-void unsaved_moves_file_written(const std::string &stamp)
-{
-    written[stamp] = latest_change;
-}
-
-static void follow(const PastMove &past, Workbook *reader, const std::vector<Dependent *> &links)
-{
-    BrokenReferences broken = {.change = past.change, .back = &past.back};
-    QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_RELOCATE, .relocate = past.move, .broken = &broken};
-    for (Dependent *dep : links) {
-        eval_pos_init_dep(&request.pos, dep);
-        const OwnedExpr followed(qdl_expr_rewrite(dep->expression, &request));
-        if (!followed)
-            continue;
-        dependent_set_expr(dep, followed.get());
-        dependent_link(dep);
-        dependent_queue_recalc(dep);
-        sheet_set_dirty(dep->sheet, true);
-    }
-    request.kind = QDL_EXPR_REWRITE_RELOCATE_NAME;
-    each_name(reader, [&](QdlNamedExpr *nexpr) {
-        request.pos = {nexpr->pos.eval, nexpr->pos.sheet, nullptr};
-        if (QdlExpr *followed = qdl_expr_rewrite(nexpr->expr, &request)) {
-            expr_name_set_expr(nexpr, followed);
-            sheet_set_dirty(reader->sheets.front(), true);
-        }
-    });
-    for (Sheet *sheet : reader->sheets)
-        validations_follow(sheet, past.move, &broken);
-}
-
-void unsaved_moves_follow(Workbook *reader)
-{
-    const auto known = written.find(reader->file_stamp);
-    std::vector<Dependent *> links;
-    for (const Sheet *sheet : reader->sheets)
-        for (Dependent *dep : sheet_dependents(sheet))
-            if (dep->flags & DEPENDENT_GOES_INTERBOOK)
-                links.push_back(dep);
-    for (const auto &[wb, since_saved] : unsaved)
-        for (const PastMove &past : since_saved.moves)
-            if (past.move.origin_sheet && (known == written.end() || past.change > known->second))
-                follow(past, reader, links);
 }
 
 ThrownMoves::ThrownMoves(const Workbook *wb) : wb(wb)

@@ -11,15 +11,10 @@
 #include <vector>
 
 // `back` leads the cells back; `change` is the number under which broken references are repaired.
-void unsaved_move_note(const QdlExprRelocateInfo &move, const QdlExprRelocateInfo &back, uint64_t change);
+void unsaved_move_note(const QdlExprRelocateInfo &back, uint64_t change);
 void unsaved_deletion_note(Sheet *sheet, uint64_t change);
 void unsaved_name_note(Sheet *sheet, const char *old_name);
 void unsaved_moves_forget(const Workbook *wb); // it is saved, or as it was saved
-
-// A file names cells of other workbooks where they were when it was written. Whoever reads it goes on to where they are now, as if
-// the workbook had been open all the time.
-void unsaved_moves_file_written(const std::string &stamp);
-void unsaved_moves_follow(Workbook *reader); // which was read from its file just now
 
 // A command and its undo cancel out: what both moved is forgotten, for cells that went away and came back are those in the file.
 UnsavedMark unsaved_moves_mark(const Workbook *wb);
@@ -31,8 +26,6 @@ struct PastMove {
     uint64_t change;
     Sheet *sheet;     // that was deleted, or else got another name
     std::string name; // that it had; empty for a deletion
-    QdlExprRelocateInfo move = {};
-    std::shared_ptr<const ColRowShift> move_shift = nullptr;
 };
 
 // For a workbook that closes: takes all that was noted.

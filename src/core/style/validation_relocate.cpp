@@ -152,12 +152,6 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenRef
     }
 }
 
-void validations_follow(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenReferences *broken)
-{
-    std::vector<OldValidation> old; // the same
-    relocate_on(sheet, info, broken, false, old);
-}
-
 void validations_follow_copy(const QdlExprRelocateInfo &info)
 {
     std::vector<OldValidation> old; // nothing to go back to
