@@ -230,6 +230,10 @@ std::optional<double> NumberReader::decimal()
         rest.remove_prefix(point.size());
         (text += '.') += take_digits();
         look.has_point = true;
+        if (point == "," && text.back() == '.') // "12,-" is a price without cents
+            for (const std::string_view dash : {"--", "-", "\u2013"})
+                if (rest == dash)
+                    rest = {};
     }
     if (text.empty() || text == ".")
         return {};
@@ -298,8 +302,7 @@ static OwnedFormat format_as_written(const NumberReader &number, const Surroundi
     const auto [has_point, has_groups, is_percent, is_fraction] = number.look;
     if (is_bare && !has_groups && !is_percent && !is_fraction)
         return nullptr;
-    const std::string parts(std::min<size_t>(number.denominator_digits, 3), '?');
-    std::string format = is_fraction       ? "# " + parts + "/" + parts
+    std::string format = is_fraction       ? "# ?/" + std::string(std::min<size_t>(number.denominator_digits, 3), '?')
                          : number.is_money ? cell_formats(FMT_CURRENCY)[has_point ? 3 : 0]
                          : is_percent      ? text_printf("%s0%s%%", has_groups ? "#,##" : "", has_point ? ".00" : "")
                                            : text_printf("#,##0%s", has_point ? ".00" : "");
