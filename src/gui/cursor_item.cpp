@@ -264,17 +264,17 @@ static bool on_handle(const ItemCursor *ic, const GdkPoint &p)
     return is_by_handle(ic, p, reach(ic, p, 4, 4));
 }
 
-static bool is_around_one_cell(const ItemCursor *ic)
+static bool is_one_cell(const ItemCursor *ic, const Range &bound)
 {
-    const Range *merged = sheet_merge_is_corner(ic->scg->sheet, &ic->bound.start);
-    return merged ? range_equal(merged, &ic->bound) : ic->bound.start == ic->bound.end;
+    const Range *merged = sheet_merge_is_corner(ic->scg->sheet, &bound.start);
+    return merged ? range_equal(merged, &bound) : bound.start == bound.end;
 }
 
 // One cell is edited and selected from inside up to its edge: its frame is caught from outside.
 static bool on_frame(const ItemCursor *ic, const GdkPoint &p)
 {
     const auto [x, y, width, height] = ic->place;
-    const GdkPoint outside = reach(ic, p, 2, 8), inside = is_around_one_cell(ic) ? GdkPoint{0, 0} : outside;
+    const GdkPoint outside = reach(ic, p, 2, 8), inside = is_one_cell(ic, ic->bound) ? GdkPoint{0, 0} : outside;
     const auto within = [&](int dx, int dy) {
         return p.x >= x - dx && p.x <= x + width + dx && p.y >= y - dy && p.y <= y + height + dy;
     };
@@ -332,6 +332,13 @@ static void follow_pointer(ItemCursor *ic, const GdkEventMotion *event)
     qdl_canvas_handle_motion(gcanvas_of(ic), ic->canvas, event, QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL, follow, ic);
 }
 
+// A hand that slips within half a cell moves and fills nothing.
+static bool is_still_click(const ItemCursor *ic, const GdkPoint &p)
+{
+    const GdkPoint slip = reach(ic, ic->press, 8, 2);
+    return std::abs(p.x - ic->press.x) <= slip.x && std::abs(p.y - ic->press.y) <= slip.y;
+}
+
 // The drag begins: a frame of its own follows the pointer from here on. What was pressed decides what the drag does: the
 // first motion of a quick hand can be reported far from there.
 static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
@@ -367,14 +374,15 @@ static void clicked(ItemCursor *ic, GdkEvent *event)
 }
 
 // What the double click began on counts: its first click may have moved the frame below the pointer, or away from it. Beside the
-// handle it fills what is empty, and edits the cell below it rather than replace others.
+// handle it edits the cell below it, but for the frame of several cells, which fills what is empty.
 static void double_clicked(ItemCursor *ic, const GdkEventButton &event)
 {
     const auto first = std::exchange(ic->clicked, {});
-    const bool fills = !ic->goes_on_from_cells && event.button != 3 && first;
+    const bool is_on_frame = !ic->goes_on_from_cells && event.button != 3 && first;
+    const bool fills = is_on_frame && (first->on_handle || !is_one_cell(ic, first->bound));
     if (fills && fill_along_neighbours(ic->scg, first->bound, !(event.state & GDK_MOD1_MASK), first->on_handle))
         return;
-    if (ic->goes_on_from_cells || (fills && !first->on_handle))
+    if (ic->goes_on_from_cells || (is_on_frame && !first->on_handle))
         wbcg_edit_start(scg_get_wbcg(ic->scg), false, false);
 }
 
@@ -396,6 +404,8 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
     case GDK_MOTION_NOTIFY:
         if (!ic->held_button)
             return shape(event->motion.x, event->motion.y);
+        if (is_still_click(ic, pixel_at(ic, event->motion.x, event->motion.y)))
+            return true;
         drag_begin(ic, &event->motion);
         return true;
     case GDK_BUTTON_PRESS:

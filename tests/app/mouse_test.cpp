@@ -205,8 +205,8 @@ TEST(Mouse, ADoubleClickMeansWhatItBeganOn)
 
     window.point("B3", 0.5, 0.1); // outside, but on the frame
     hands.double_click();
-    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
-    EXPECT_EQ(window.book.value("B5"), "7");
+    hands.type("8\n");
+    EXPECT_EQ(window.book.value("B2") + window.book.value("B3") + window.book.value("B4"), "78");
 }
 
 TEST(Mouse, APressMeansTheCellUpToItsEdge)
@@ -248,7 +248,7 @@ TEST(Mouse, ADoubleClickFillsTheRowsThatAFilterShows)
     qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string("Junior")),
                              true);
     window.click("B2");
-    window.point("B4", 0.5, 0.1);
+    window.point("B2", 1, 1); // the handle
     hands.double_click();
     EXPECT_EQ(window.book.value("B4") + window.book.value("B5") + window.book.value("B6"), "77");
 }
