@@ -117,7 +117,7 @@ static bool is_roman_ordinal(std::string_view word)
 }
 
 // "PCs", "MHz", "VSt" and "UStG" are written so: a word has a vowel, and no more capitals. Others have to be known. A short one
-// with digits behind it is a code: "ABc12", but not "WEek12".
+// with digits behind it is a code: "ABc12", but not "WEek12". In Dutch, IJ is one letter.
 static bool has_two_capitals(const std::string &text, size_t start)
 {
     constexpr size_t LONGEST_CODE = 3;
@@ -128,7 +128,7 @@ static bool has_two_capitals(const std::string &text, size_t start)
     const auto is_capital = [](char c) { return g_ascii_isupper(c) != 0; };
     return (word.size() <= LONGEST_CODE && g_ascii_isdigit(text[start + word.size()])) ||
            (std::ranges::none_of(word, is_vowel) && std::ranges::find(slips, word) == std::end(slips)) ||
-           std::ranges::count_if(word, is_capital) > 2 || is_roman_ordinal(word) ||
+           std::ranges::count_if(word, is_capital) > 2 || is_roman_ordinal(word) || word.starts_with("IJ") ||
            std::ranges::find(known, word) != std::end(known) || is_exception(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, word);
 }
 

@@ -27,7 +27,7 @@ TEST(Autocorrect, CorrectsWhatIsTyped)
         {"ABi, OEm and BOoks", "ABi, Oem and Books"},
         {"PCs of 3 GHz, VSt and USt (UStG), ABc12", "PCs of 3 GHz, VSt and USt (UStG), ABc12"},
         {"MRs Miller, ROom12", "Mrs Miller, Room12"},
-        {"XVe siècle, 2 VIllas", "XVe siècle, 2 Villas"},
+        {"XVe siècle, 2 VIllas, IJmuiden", "XVe siècle, 2 Villas, IJmuiden"},
         {"It rains. über uns", "It rains. Über uns"},
         {"Really? yes! ok. no", "Really? Yes! Ok. no"},
         {"evtl. morgen, incl. tax", "evtl. morgen, incl. tax"},
