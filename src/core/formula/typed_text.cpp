@@ -8,7 +8,7 @@
 #include <cstring>
 
 // Behind a sign and a blank only numbers, cells and functions are calculated, "- 120 - B2", also while more is to come. All else is
-// a remark: "- ring back", "- 2 eggs", "- A4 paper".
+// a remark: "- ring back", "- 2 eggs", "- A4 paper", "- 10-12".
 static bool is_remark(const char *text)
 {
     if (text[1] != ' ')
@@ -23,8 +23,9 @@ static bool is_remark(const char *text)
         p += digits;
         if (digits == 0 || letters > 2)
             return true;
-        p += strspn(p, " )%");
-        if (*p && !strchr("+-*/^", *p))
+        const size_t gap = strspn(p, " )%");
+        p += gap;
+        if (*p && (!strchr("+-*/^", *p) || (letters + gap == 0 && strchr("-/", *p))))
             return true;
         p += *p != 0;
     }

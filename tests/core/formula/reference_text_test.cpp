@@ -104,6 +104,7 @@ TEST(TypedText, BeginsAFormulaInSeveralWays)
         {"- e-mail Ann", nullptr},
         {"- A4 paper", nullptr},
         {"- 2 eggs", nullptr},
+        {"- 555-1234", nullptr},
         {"- ", "- "},
         {"- 120 - 80", "- 120 - 80"},
         {"- B2*3", "- B2*3"},
