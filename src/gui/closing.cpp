@@ -1,6 +1,8 @@
 #include "gui/closing.h"
 
 #include "base/text.h"
+#include "core/file/open_save.h"
+#include "core/formula/unsaved_moves.h"
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "gui/file_dialogs.h"
@@ -233,10 +235,23 @@ static std::vector<WorkbookControlGUI *> all_windows()
     return windows;
 }
 
+// The changes that it was saved with went with a discarded workbook, and it reads again what that one's file has.
+static bool is_to_be_saved_again(const Workbook *wb)
+{
+    return workbook_is_dirty(wb) && !unsaved_moves_were_missed(wb) && gui_file_has_place(wb) &&
+           workbook_file_state(wb) == WORKBOOK_FILE_SAME;
+}
+
 void wbcg_close_all()
 {
-    for (WorkbookControlGUI *wbcg : all_windows())
-        gtk_widget_destroy(wbcg->toplevel);
+    std::vector<WorkbookControlGUI *> windows = all_windows();
+    const auto saved = std::ranges::stable_partition(
+        windows, [](WorkbookControlGUI *wbcg) { return workbook_is_dirty(wb_control_workbook(wbcg)); });
+    for (WorkbookControlGUI *discarded : std::ranges::subrange(windows.begin(), saved.begin()))
+        gtk_widget_destroy(discarded->toplevel);
+    for (WorkbookControlGUI *wbcg : saved)
+        if (!is_to_be_saved_again(wb_control_workbook(wbcg)) || wb_view_save(wbcg->wb_view, QDL_CMD_CONTEXT(wbcg)))
+            gtk_widget_destroy(wbcg->toplevel); // else it has said why it stays
 }
 
 Outcome wbcg_may_log_out()

@@ -20,5 +20,5 @@ Outcome wbcg_quit(WorkbookControlGUI *wbcg);
 // And for the desktop's logout, which ends the program afterwards.
 Outcome wbcg_may_log_out();
 
-// Without a question.
+// Without a question. Unsaved workbooks are discarded first; saved ones that had followed their changes are saved without them.
 void wbcg_close_all();

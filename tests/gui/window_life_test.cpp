@@ -1,6 +1,7 @@
 // A window's sheets, its files, and what is asked before something would be lost.
 
 #include "base/toolkit_start.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/file/open_save.h"
 #include "core/sheet/filling.h"
 #include "core/workbook/application.h"
@@ -143,6 +144,45 @@ TEST(Quit, EndsAllWindowsOrNone)
     answer_next(DISCARD_ALL);
     EXPECT_EQ(wbcg_quit(windows.front()), Outcome::DONE);
     EXPECT_TRUE(qdl_app_workbook_list().empty());
+}
+
+// What is discarded never happened for the file that is saved with it.
+TEST(Quit, SavesReferencesToCellsAsTheOtherFileHasThem)
+{
+    const ScratchFolder folder;
+    const std::string prices = *ov_filename_to_uri((folder / "prices.quadrel").c_str()),
+                      orders = *ov_filename_to_uri((folder / "orders.quadrel").c_str());
+    {
+        TestBook book("fig | 1\nplum | 2\nkiwi | 3"), reader;
+        ASSERT_TRUE(wb_view_save_as(book.wbv, qdl_file_saver_get_default(), prices.c_str(), QDL_CMD_CONTEXT(book.wbc)));
+        reader.type("A1", ("=[" + prices + "]Sheet1!B3").c_str());
+        ASSERT_TRUE(
+            wb_view_save_as(reader.wbv, qdl_file_saver_get_default(), orders.c_str(), QDL_CMD_CONTEXT(reader.wbc)));
+    }
+    const auto open = [](const std::string &uri) {
+        WorkbookControlGUI *wbcg = open_window();
+        EXPECT_TRUE(gui_file_read(wbcg, uri.c_str(), nullptr, nullptr));
+        return wbcg;
+    };
+    const auto price = [](WorkbookControlGUI *wbcg) {
+        return std::string(value_peek_string(sheet_cell_get(wb_control_cur_sheet(wbcg), 0, 0)->value));
+    };
+    for (const bool is_read_late : {false, true}) { // then it names the cells as the other file has them already
+        WorkbookControlGUI *book = open(prices), *reader = is_read_late ? nullptr : open(orders);
+        cmd_insert_rows(book, wb_control_cur_sheet(book), 1, 1);
+        if (is_read_late)
+            reader = open(orders);
+        workbook_set_dirty(wb_control_workbook(reader), true);
+        answer_next(GTK_RESPONSE_NO);
+        g_timeout_add(
+            200, [](void *) -> gboolean { return answer_next(GTK_RESPONSE_YES), G_SOURCE_REMOVE; }, nullptr);
+        EXPECT_EQ(wbcg_quit(reader), Outcome::DONE);
+        EXPECT_TRUE(qdl_app_workbook_list().empty());
+
+        book = open(prices), reader = open(orders);
+        EXPECT_EQ(price(reader), "3") << is_read_late;
+        wbcg_close_all();
+    }
 }
 
 TEST(Files, AreNotWrittenOverWhenOthersChangedThem)

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/file/lost_contents.h"
 #include "core/formula/recalc.h"
+#include "core/formula/unsaved_moves.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/recent_files.h"
 #include "core/workbook/workbook.h"
@@ -104,6 +105,7 @@ WorkbookView *wb_view_new_from_input(GsfInput *input, QdlFileOpener *optional_fm
     workbook_recalc(wb);
     workbook_set_dirty(wb, false);
     workbook_links_follow(wb);
+    unsaved_moves_note_reader(wb);
     return wbv;
 }
 

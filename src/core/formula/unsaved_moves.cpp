@@ -14,6 +14,7 @@ namespace
 struct UnsavedMoves {
     std::vector<PastMove> moves;
     uint64_t saved = 0;
+    bool missed_some = false; // of other workbooks
 };
 } // namespace
 
@@ -41,7 +42,21 @@ void unsaved_name_note(Sheet *sheet, const char *old_name)
 void unsaved_moves_forget(const Workbook *wb)
 {
     static uint64_t latest;
-    unsaved[wb] = {{}, ++latest};
+    UnsavedMoves &now = unsaved[wb];
+    now.moves.clear();
+    now.saved = ++latest;
+}
+
+void unsaved_moves_note_reader(const Workbook *wb)
+{
+    unsaved[wb].missed_some =
+        std::ranges::any_of(unsaved, [](const auto &known) { return !known.second.moves.empty(); });
+}
+
+bool unsaved_moves_were_missed(const Workbook *wb)
+{
+    const auto found = unsaved.find(wb);
+    return found != unsaved.end() && found->second.missed_some;
 }
 
 UnsavedMark unsaved_moves_mark(const Workbook *wb)

@@ -16,6 +16,10 @@ void unsaved_deletion_note(Sheet *sheet, uint64_t change);
 void unsaved_name_note(Sheet *sheet, const char *old_name);
 void unsaved_moves_forget(const Workbook *wb); // it is saved, or as it was saved
 
+// Whoever is read from a file while others have unsaved moves may name cells where they were, not where they are.
+void unsaved_moves_note_reader(const Workbook *wb);
+bool unsaved_moves_were_missed(const Workbook *wb);
+
 // A command and its undo cancel out: what both moved is forgotten, for cells that went away and came back are those in the file.
 UnsavedMark unsaved_moves_mark(const Workbook *wb);
 bool unsaved_moves_return(const Workbook *wb, const UnsavedMark &mark); // false: it was saved since
