@@ -44,7 +44,8 @@ const char *qdl_expr_char_start_p(const char *text)
         return nullptr;
     char *end;
     strtod(text, &end);
-    if (end != text && !*end)
+    const bool has_unit = *end == ' ' && (g_ascii_isalpha(end[1]) || guchar(end[1]) >= 0x80); // "-15 °C"
+    if (end != text && (!*end || has_unit))
         return nullptr;
     return *text == '+' ? text + 1 : text;
 }

@@ -105,6 +105,7 @@ TEST(TypedText, BeginsAFormulaInSeveralWays)
         {"- A4 paper", nullptr},
         {"- 2 eggs", nullptr},
         {"- 555-1234", nullptr},
+        {"-15 °C", nullptr},
         {"- ", "- "},
         {"- 120 - 80", "- 120 - 80"},
         {"- B2*3", "- B2*3"},
