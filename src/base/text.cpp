@@ -103,10 +103,10 @@ int qdl_utf8_collate_casefold(const char *a, const char *b)
 std::string qdl_utf8_collate_key(const char *text, bool case_sensitive)
 {
     const std::string all = case_sensitive ? text : casefold_in_language(text);
-    const auto parts_numbers =
-        [&](size_t at) { // "1987.1.25" belongs to "1987.1", though to a language points are nothing
-            return strchr(".-/", all[at]) && g_ascii_isdigit(all[at - 1]) && g_ascii_isdigit(all[at + 1]);
-        };
+    // "1987.1.25" belongs to "1987.1", though to a language points are nothing.
+    const auto parts_numbers = [&](size_t at) {
+        return strchr(".-/", all[at]) && g_ascii_isdigit(all[at - 1]) && g_ascii_isdigit(all[at + 1]);
+    };
     std::string key;
     size_t start = 0;
     for (size_t at = 1; at <= all.size(); ++at)

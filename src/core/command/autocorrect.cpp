@@ -219,8 +219,8 @@ static void correct_first_letters(std::string &text)
 std::string autocorrect_tool(const char *text)
 {
     load_once();
-    // Names, sheets, files and texts are meant as they stand in a formula. "- 2 milk" is none.
-    if (*text == '=' || (qdl_expr_char_start_p(text) && text[1] != ' '))
+    // Names, sheets, files and texts are meant as they stand in a formula.
+    if (*text == '=' || qdl_expr_char_start_p(text))
         return text;
     std::string result = text;
     if (features[AUTOCORRECT_INITIAL_CAPS].enabled)
