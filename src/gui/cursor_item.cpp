@@ -42,6 +42,7 @@ struct ItemCursorFields {
     Timer animation;
 
     std::unique_ptr<RangeDrag> drag; // which this frame follows, in the pane where it began
+    GdkPoint grip = {};              // from the pointer to the nearest pixel of the cells that it took
 };
 } // namespace
 
@@ -323,13 +324,18 @@ static GdkPoint pixel_at(const OvCanvasItem *item, double x, double y)
 static constexpr GdkEventMask DRAG_EVENTS =
     GdkEventMask(GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK | GDK_BUTTON_PRESS_MASK);
 
+// Frame and handle lie half on the neighbours: the cells go as far as the hand does, wherever it took them.
 static void follow_pointer(ItemCursor *ic, const GdkEventMotion *event)
 {
+    GdkEventMotion motion = *event;
+    motion.x += ic->grip.x / ic->canvas->pixels_per_unit;
+    motion.y += ic->grip.y / ic->canvas->pixels_per_unit;
     static constexpr auto follow = +[](QdlCanvas *, int col, int row, void *data) {
         static_cast<ItemCursor *>(data)->drag->follow(col, row);
         return false;
     };
-    qdl_canvas_handle_motion(gcanvas_of(ic), ic->canvas, event, QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL, follow, ic);
+    qdl_canvas_handle_motion(gcanvas_of(ic), ic->canvas, &motion, QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL, follow,
+                             ic);
 }
 
 // A hand that slips within half a cell moves and fills nothing.
@@ -353,7 +359,13 @@ static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
 
     ItemCursor *special = gcanvas->pane->cursor.special;
     const Range bound = ic->bound;
-    const CellPos taken = {qdl_canvas_find_col(gcanvas, p.x, nullptr), qdl_canvas_find_row(gcanvas, p.y, nullptr)};
+    const auto [x, y, width, height] = ic->place;
+    // The last pixel may be the first one of another pane.
+    const GdkPoint held = {std::max(x + 1, std::min(p.x, x + width - 1)),
+                           std::max(y + 1, std::min(p.y, y + height - 1))};
+    const CellPos taken = {qdl_canvas_find_col(gcanvas, held.x, nullptr),
+                           qdl_canvas_find_row(gcanvas, held.y, nullptr)};
+    special->grip = {held.x - p.x, held.y - p.y};
     special->held_button = button;
     special->drag = fills ? fill_drag_new(gcanvas, bound) : move_drag_new(gcanvas, bound, taken);
     if (scg_special_cursor_bound_set(scg, &bound))

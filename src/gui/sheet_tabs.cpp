@@ -294,6 +294,12 @@ static void notebook_new(WorkbookControlGUI *wbcg)
     gtk_style_context_add_class(gtk_widget_get_style_context(wbcg->notebook), "quadrel-tabs"); // lower than in dialogs
     g_signal_connect_object(wbcg->notebook, "switch-page", G_CALLBACK(page_is_coming), wbcg, GConnectFlags(0));
     g_signal_connect_object(wbcg->notebook, "switch-page", G_CALLBACK(page_switched), wbcg, G_CONNECT_AFTER);
+    static constexpr auto released = +[](GtkWidget *notebook, GdkEvent *event, WorkbookControlGUI *wbcg) -> gboolean {
+        if (gtk_get_event_widget(event) == notebook) // one of its arrows, which has taken the keys
+            wbcg_return_keys(wbcg);
+        return false;
+    };
+    g_signal_connect_object(wbcg->notebook, "button-release-event", G_CALLBACK(released), wbcg, GConnectFlags(0));
     gtk_widget_set_hexpand(wbcg->notebook, true);
     gtk_widget_set_vexpand(wbcg->notebook, true);
     gtk_grid_attach(GTK_GRID(wbcg->table), wbcg->notebook, 0, 1, 1, 1);

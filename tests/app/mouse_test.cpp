@@ -1,6 +1,7 @@
 // What only a real pointer finds out: the display tells of windows that appear below it, and of every place on its way.
 
 #include "app/app_window.h"
+#include "base/text.h"
 #include "canvas/widget.h"
 #include "core/formula/name.h"
 #include "core/formula/range_text.h"
@@ -414,6 +415,56 @@ TEST(Mouse, CellsAreDraggedIntoAColumnPartlyInView)
         EXPECT_EQ(window.book.value(name(last).c_str()), "5");
         EXPECT_EQ(window.book.value(name(last + 1).c_str()), "");
     }
+}
+
+// Frame and handle lie half on the neighbours.
+TEST(Mouse, CellsGoAsFarAsTheHandThatTookThem)
+{
+    Hands hands;
+    AppWindow window("\n | | x\n | | 7 | y"); // 7 in C3
+    const struct {
+        double across, down; // in C3
+        int slip_x, slip_y, cols, rows;
+        const char *reached;
+    } drags[] = {
+        {1, 1, -2, 0, 0, 1, "C4"}, // by the handle
+        {1, 1, 2, 0, 0, 1, "C4"},     {1, 1, 3, 2, 0, 1, "C4"},
+        {0.5, 0, 0, -1, -1, 0, "B3"}, // by the frame's four sides
+        {0.5, 1, 0, 1, -1, 0, "B3"},  {0, 0.5, -1, 0, -1, 0, "B3"},
+        {1, 0.2, 1, 0, -1, 0, "B3"},  {0.5, 1, 0, 1, 0, 1, "C4"},
+    };
+    for (const char *place : {"in one pane", "beside the frozen line"}) {
+        for (const auto &[across, down, slip_x, slip_y, cols, rows, reached] : drags) {
+            const std::string drag =
+                text_printf("%g %g %+d %+d to %s, %s", across, down, slip_x, slip_y, reached, place);
+            window.select("C3");
+            window.point("C3", across, down);
+            hands.nudge(slip_x, slip_y);
+            hands.press();
+            for (int part = 0; part < 4; ++part)
+                hands.nudge(cols * 16, part ? rows * 4 : rows * 5);
+            hands.release();
+            EXPECT_EQ(window.book.value(reached) + window.book.value("D3"), "7y") << drag;
+            window.choose("Undo");
+            EXPECT_EQ(window.book.value("C3") + window.book.value(reached), "7") << drag;
+        }
+        window.select("D4");
+        window.choose("ViewFreezeThawPanes");
+    }
+}
+
+TEST(Mouse, TheArrowsBesideTheTabsLeaveTheKeysToTheCells)
+{
+    Hands hands;
+    AppWindow window(
+        "[One]\n1\n[A sheet with a long name]\n2\n[Another one, as long as that]\n3\n[The last one of them all]\n4");
+    gtk_window_resize(wbcg_toplevel(window.wbcg), 400, 500);
+    window.settle();
+    hands.point(window.wbcg->notebook, -8, -8);
+    hands.click();
+    EXPECT_NE(wbcg_cur_sheet(window.wbcg), window.book.sheet());
+    hands.type("99\n");
+    EXPECT_STREQ(value_peek_string(sheet_cell_get(wbcg_cur_sheet(window.wbcg), 0, 0)->value), "99");
 }
 
 TEST(Mouse, ATremblingTapDragsNothing)
