@@ -96,6 +96,7 @@ struct Ending {
     Workbook *wb;
     std::vector<WorkbookControlGUI *> windows;
     bool is_shown_elsewhere; // then the workbook stays
+    bool is_discarded = false;
 
     // A dialog over one of them that holds what isn't stored yet; or null.
     GtkWindow *unfinished_dialog() const
@@ -139,7 +140,7 @@ static bool finish_dialogs(const Ending &ending)
 }
 
 // Whether what would be lost may go or is saved. `for_all` is the answer that was given for all workbooks, or 0.
-static bool may_end(const Ending &ending, WorkbookControlGUI *wbcg, const Occasion &occasion, bool others_follow,
+static bool may_end(Ending &ending, WorkbookControlGUI *wbcg, const Occasion &occasion, bool others_follow,
                     int &for_all)
 {
     while (ending.loses_something()) {
@@ -149,6 +150,7 @@ static bool may_end(const Ending &ending, WorkbookControlGUI *wbcg, const Occasi
             for_all = answer;
             [[fallthrough]];
         case GTK_RESPONSE_NO:
+            ending.is_discarded = true;
             return true;
         case RESPONSE_SAVE_ALL:
         case GTK_RESPONSE_YES:
@@ -199,8 +201,13 @@ static bool all_may_go(const std::vector<WorkbookControlGUI *> &windows, const O
     }
     std::erase_if(endings, [](const Ending &ending) { return ending.is_shown_elsewhere && !ending.loses_something(); });
     int for_all = 0;
-    return std::ranges::all_of(endings, [&](const Ending &ending) {
-        return may_end(ending, asker ? asker : ending.windows.front(), occasion, &ending != &endings.back(), for_all);
+    for (Ending &ending : endings)
+        if (!may_end(ending, asker ? asker : ending.windows.front(), occasion, &ending != &endings.back(), for_all))
+            return false;
+    // Files that were saved before another workbook got its place name that one as it was called before.
+    return std::ranges::none_of(endings, [](const Ending &ending) {
+        return !ending.is_discarded && ending.loses_something() &&
+               !gui_file_save(ending.windows.front(), ending.wb->wb_views.front(), SAVE_BEFORE_CLOSING);
     });
 }
 

@@ -301,6 +301,40 @@ TEST(Files, AreSavedAsTheTypeThatWasTypedOrUsedLast)
     workbook_unref(wb_control_workbook(wbcg));
 }
 
+// The reader is asked about first, and saved while the other workbook has no file yet.
+TEST(Quit, SavesReferencesByTheNameThatTheOtherFileGets)
+{
+#ifdef __SANITIZE_ADDRESS__
+    const __lsan::ScopedDisabler disabler; // newer versions of GTK forget a name of every folder that a chooser shows
+#endif
+    ASSERT_TRUE(start_toolkit());
+    for (const bool is_reader_saved : {false, true}) {
+        const ScratchFolder folder;
+        const std::string orders = *ov_filename_to_uri((folder / "orders.quadrel").c_str());
+        WorkbookControlGUI *rates = open_window(), *reader = open_window();
+        sheet_cell_set_text(sheet_cell_fetch(wbcg_cur_sheet(rates), 0, 0), "19", nullptr);
+        const std::string formula = "=[" + workbook_shown_name(wb_control_workbook(rates)) + "]Sheet1!A1*2";
+        sheet_cell_set_text(sheet_cell_fetch(wbcg_cur_sheet(reader), 0, 0), formula.c_str(), nullptr);
+        ASSERT_TRUE(
+            wb_view_save_as(reader->wb_view, qdl_file_saver_get_default(), orders.c_str(), QDL_CMD_CONTEXT(reader)));
+        workbook_set_dirty(wb_control_workbook(rates), true);
+        workbook_set_dirty(wb_control_workbook(reader), !is_reader_saved);
+
+        enum { SAVE_ALL = -1000 };
+        NewName name = {folder / "rates.quadrel", {}};
+        answer_next(is_reader_saved ? int(GTK_RESPONSE_YES) : SAVE_ALL);
+        g_timeout_add(20, type_into_chooser, &name);
+        EXPECT_EQ(wbcg_quit(rates), Outcome::DONE);
+
+        rates = open_window(), reader = open_window();
+        EXPECT_TRUE(gui_file_read(rates, ov_filename_to_uri(name.path.c_str())->c_str(), nullptr, nullptr));
+        EXPECT_TRUE(gui_file_read(reader, orders.c_str(), nullptr, nullptr));
+        EXPECT_STREQ(value_peek_string(sheet_cell_get(wb_control_cur_sheet(reader), 0, 0)->value), "38")
+            << is_reader_saved;
+        wbcg_close_all();
+    }
+}
+
 static gboolean agree_then_cancel(void *)
 {
     if (GtkDialog *dialog = modal_dialog())

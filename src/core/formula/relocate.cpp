@@ -320,6 +320,8 @@ void Followers::follow(Dependent *dep)
     // A sheet that is found again keeps its name.
     if (is_elsewhere && !is_copy && followed && IS_SHEET(move.origin_sheet))
         sheet_set_dirty(dep->sheet, true);
+    if (followed && dependent_type(dep) == DEPENDENT_SAVED_CELL) // what undo brings back isn't what the file has
+        workbook_has_changed(dep->sheet->workbook);
     if (followed)
         change(dep, followed.get());
     dependent_queue_recalc(dep);
@@ -419,6 +421,8 @@ static void repair(uint64_t change, const Workbook *home, const Workbook *partne
             continue;
         dependent_set_expr(dep, whole.get());
         dependent_link(dep);
+        if (dependent_type(dep) == DEPENDENT_SAVED_CELL)
+            workbook_has_changed(dep->sheet->workbook);
         if (dependent_is_copy(dep))
             continue;
         dependent_queue_recalc(dep);

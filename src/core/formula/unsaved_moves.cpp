@@ -4,6 +4,7 @@
 #include "core/formula/name.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/style/validation_relocate.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 
@@ -49,8 +50,9 @@ void unsaved_moves_forget(const Workbook *wb)
 
 void unsaved_moves_note_reader(const Workbook *wb)
 {
-    unsaved[wb].missed_some =
-        std::ranges::any_of(unsaved, [](const auto &known) { return !known.second.moves.empty(); });
+    unsaved[wb].missed_some = std::ranges::any_of(unsaved, [wb](const auto &known) {
+        return !known.second.moves.empty() && workbook_is_read_by(known.first, wb);
+    });
 }
 
 bool unsaved_moves_were_missed(const Workbook *wb)

@@ -16,7 +16,7 @@ void unsaved_deletion_note(Sheet *sheet, uint64_t change);
 void unsaved_name_note(Sheet *sheet, const char *old_name);
 void unsaved_moves_forget(const Workbook *wb); // it is saved, or as it was saved
 
-// Whoever is read from a file while others have unsaved moves may name cells where they were, not where they are.
+// Whoever is read from a file while workbooks that it reads have unsaved moves may name cells where they were, not where they are.
 void unsaved_moves_note_reader(const Workbook *wb);
 bool unsaved_moves_were_missed(const Workbook *wb);
 

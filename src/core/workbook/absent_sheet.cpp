@@ -199,6 +199,12 @@ static std::vector<Dependent *> outside_readers(const Workbook *wb)
     return readers;
 }
 
+bool workbook_is_read_by(const Workbook *wb, const Workbook *reader)
+{
+    return std::ranges::any_of(outside_readers(wb),
+                               [reader](const Dependent *dep) { return dep->sheet->workbook == reader; });
+}
+
 ClosingWorkbook::ClosingWorkbook(Workbook *wb) : wb(wb)
 {
     const ThrownMoves thrown(wb);
@@ -324,6 +330,8 @@ void workbook_links_renamed(Workbook *wb)
     for (const Dependent *dep : outside_readers(wb))
         if (!dependent_is_copy(dep))
             sheet_set_dirty(dep->sheet, true);
+        else if (dependent_type(dep) == DEPENDENT_SAVED_CELL)
+            workbook_has_changed(dep->sheet->workbook);
     for (const Sheet *sheet : wb->sheets)
         if (sheet->deps)
             for (const QdlNamedExpr *nexpr : sheet->deps->names)

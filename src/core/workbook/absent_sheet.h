@@ -59,4 +59,6 @@ void workbook_links_follow(Workbook *wb);
 // After it got another place, or a sheet another name: other workbooks now name it so, and have something to save.
 void workbook_links_renamed(Workbook *wb);
 
+bool workbook_is_read_by(const Workbook *wb, const Workbook *reader);
+
 void absent_sheets_shutdown();

@@ -667,6 +667,19 @@ TEST(Links, ToAWorkbookThatHasClosedSinceArePastedAsTheirResults)
     EXPECT_EQ(book.entered("B1").substr(0, 2), "=[") << "who copied it in the other workbook has a link";
 }
 
+// The file names the cell where it was.
+TEST(Links, ThatFollowedWhileTheyWereTypedOverAreToBeSaved)
+{
+    TestBook prices("fig\nplum"), orders;
+    orders.type("A1", ("=" + link_to(prices, "Sheet1!A2")).c_str());
+    workbook_set_dirty(orders.wb, false);
+    orders.type("A1", "6");
+    cmd_insert_rows(prices.wbc, prices.sheet(), 0, 1);
+    command_undo(orders.wbc);
+    EXPECT_EQ(orders.value("A1"), "plum");
+    EXPECT_TRUE(workbook_is_dirty(orders.wb));
+}
+
 TEST(Links, WaitForCellsThatGoBackIntoAClosedWorkbook)
 {
     TestBook orders, reader;
