@@ -21,14 +21,29 @@
 
 // ---- The request
 
+static std::string with_blanks(std::string text, std::string_view blank)
+{
+    for (const std::string_view space : SPACES)
+        for (size_t at = 0; space != blank && (at = text.find(space, at)) != text.npos; at += blank.size())
+            text.replace(at, space.size(), blank);
+    return text;
+}
+
+// A blank stands for any kind of them: what was copied from another cell or program may have several.
+static std::string quoted(const std::string &text, OvRegFlags flags)
+{
+    static constexpr std::string_view any_blank = "[ \u00a0\u2009\u202f]";
+    std::string pattern;
+    quadrel_regexp_quote(pattern, with_blanks(text, " ").c_str(), flags);
+    for (size_t at = 0; (at = pattern.find(' ', at)) != pattern.npos; at += any_blank.size())
+        pattern.replace(at, 1, any_blank);
+    return pattern;
+}
+
 static bool compile(SearchReplace &sr, bool repl)
 {
     const OvRegFlags flags = sr.ignore_case ? OV_REG_ICASE : OvRegFlags();
-    std::string pattern;
-    if (sr.is_regexp)
-        pattern = sr.search_text;
-    else
-        quadrel_regexp_quote(pattern, sr.search_text.c_str(), flags);
+    const std::string pattern = sr.is_regexp ? sr.search_text : quoted(sr.search_text, flags);
     sr.plain_replace = !sr.is_regexp || (repl && sr.replace_text->find_first_of("$\\") == std::string::npos);
     return ov_regcomp(&sr.comp_search, pattern.c_str(), flags) == OV_REG_NOERROR;
 }
@@ -317,19 +332,11 @@ uint64_t search_count_filled_matches(const SearchReplace &sr, const Sheet *sheet
 
 // ---- One cell
 
-// As it is seen: "1,234.50" for 1234.5. The blanks between its digits, which no keyboard may have, are typed as usual ones or not
-// at all.
+// As it is seen: "1,234.50" for 1234.5. The blanks between its digits may be left out.
 static bool matches_shown_number(const SearchReplace &sr, const Cell *cell)
 {
-    for (const char *blank : {" ", ""}) {
-        std::string shown = cell_get_shown_text(cell);
-        for (const std::string_view space : SPACES)
-            for (size_t at = 0; (at = shown.find(space, at)) != shown.npos; at += strlen(blank))
-                shown.replace(at, space.size(), blank);
-        if (search_match_string(sr, shown.c_str()))
-            return true;
-    }
-    return false;
+    const std::string seen = cell_get_shown_text(cell), bare = with_blanks(seen, "");
+    return search_match_string(sr, seen.c_str()) || (bare != seen && search_match_string(sr, bare.c_str()));
 }
 
 bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCellResult &res)

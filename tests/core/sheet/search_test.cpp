@@ -167,7 +167,7 @@ TEST(Search, FindsNumbersWithAndWithoutTheirBlanks)
     core_start();
     const SessionIn session("fr_FR");
     TestBook book("698 052 059\n12500");
-    for (const char *text : {"698 052 059", "698052059", "052"}) {
+    for (const char *text : {"698 052 059", "698052059", "052", "698\u202f052\u202f059", "698\u202f052\u00a0059"}) {
         SearchReplace sr = looking_for(text);
         ASSERT_FALSE(search_replace_verify(sr, false));
         EXPECT_EQ(search_filter_matching(sr, search_collect_cells(sr, book.sheet())).size(), 1u) << text;
