@@ -99,23 +99,8 @@ bool stf_is_timestamp_format(const StyleFormat *format)
     return format->format.starts_with("yyyy-mm-dd\"T\"");
 }
 
-// "1.234,50-", as book-keeping programs and mainframes write amounts; else empty. "4711-" may be a code, and "4.5+" a mark.
-static std::string with_sign_before(const std::string &text)
-{
-    constexpr size_t FEWEST_DECIMALS = 2;
-    const std::string decimal = format_get_decimal();
-    const size_t point = text.rfind(decimal), digits = point + decimal.size();
-    if (point == std::string::npos || text.size() < digits + FEWEST_DECIMALS + 1 || !strchr("+-", text.back()) ||
-        !g_ascii_isdigit(text[0]) || !are_digits(std::string_view(text).substr(digits, text.size() - 1 - digits)))
-        return "";
-    return text.back() + text.substr(0, text.size() - 1);
-}
-
 static Value *field_value(const std::string &text, StyleFormat *format, const QdlDateConventions *date_conv)
 {
-    if (const std::string signed_text = with_sign_before(text); !signed_text.empty())
-        if (Value *amount = format_match_number(signed_text.c_str(), format, date_conv))
-            return amount;
     if (exceeds_times(text) || is_ratio(text) || is_code(text) || gets_exponent(text))
         return value_new_string(text.c_str());
     if (!format || style_format_is_general(format))

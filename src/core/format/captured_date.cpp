@@ -76,15 +76,26 @@ bool CapturedDate::take(CaptureKind kind, const std::string &text)
     return true;
 }
 
-// The serial of the day, or none when there is no such day. What isn't said is the first one, "Jan 2026"; but a day without a
-// month is in this one, and a month without a year is the nearest one.
-std::optional<int> CapturedDate::day_serial(const QdlDateConventions *date_conv) const
+static std::pair<int, int> present_year_and_month()
 {
     const time_t now = time(nullptr);
     struct tm today;
     localtime_r(&now, &today);
-    const int this_year = today.tm_year + 1900, this_month = today.tm_mon + 1;
+    return {today.tm_year + 1900, today.tm_mon + 1};
+}
 
+int nearest_year(int month)
+{
+    const auto [year, this_month] = present_year_and_month();
+    const int ahead = month - this_month;
+    return year + (ahead < -6 ? 1 : ahead > 5 ? -1 : 0);
+}
+
+// The serial of the day, or none when there is no such day. What isn't said is the first one, "Jan 2026"; but a day without a
+// month is in this one, and a month without a year is the nearest one.
+std::optional<int> CapturedDate::day_serial(const QdlDateConventions *date_conv) const
+{
+    const auto [this_year, this_month] = present_year_and_month();
     int y = this_year;
     if (year) {
         y = *year;
@@ -92,8 +103,7 @@ std::optional<int> CapturedDate::day_serial(const QdlDateConventions *date_conv)
         const int first = this_year - 75;
         y = first + (*short_year - first % 100 + 100) % 100;
     } else if (month) {
-        const int ahead = *month - this_month;
-        y += ahead < -6 ? 1 : ahead > 5 ? -1 : 0;
+        y = nearest_year(*month);
     }
     const int m = month.value_or(day ? this_month : 1), d = day.value_or(1);
     if (y < 1900 || !g_date_valid_dmy(GDateDay(std::min(d, 255)), GDateMonth(m), GDateYear(y)))

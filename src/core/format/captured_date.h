@@ -7,6 +7,8 @@
 
 #include <optional>
 
+int nearest_year(int month); // in which a month without a year lies
+
 struct CapturedDate {
     std::optional<int> day, month, year, short_year;
     std::optional<double> hours, minutes, seconds;

@@ -226,7 +226,7 @@ static struct {
     {"simple number", "^((" SYMBOL ") ?)?(#,##)?0(\\.0{1,30})?( ?(" SYMBOL "))?$", {}},
     {"red number", "^(.*);\\[[Rr][Ee][Dd]\\]\\1$", {}},
     {"brackets number", "^(.*)_\\);(\\[[Rr][Ee][Dd]\\])?\\(\\1\\)$", {}},
-    {"percent and science", "^0(\\.0{1,30})?(%|E\\+00)$", {}},
+    {"percent and science", "^0(\\.0{1,30})?( ?%|E\\+00)$", {}},
     {"fraction", "^#\\\\? (\\?+)/(\\?+|[1-9]\\d*)$", {}},
     {"account",
      "^_\\((((.*)\\* {1,2})?)(#,##0(\\.0{1,30})?)((\\* "
@@ -422,7 +422,7 @@ FormatFamily cell_format_classify(const StyleFormat *fmt, FormatCharacteristics 
     Match m;
     if (matches(PERCENT_SCIENCE, text, m)) {
         info->num_decimals = m.decimals(1);
-        return m[2] == "%" ? FMT_PERCENTAGE : FMT_SCIENTIFIC;
+        return m[2].ends_with('%') ? FMT_PERCENTAGE : FMT_SCIENTIFIC;
     }
     if (account(text, info) == FMT_ACCOUNTING)
         return FMT_ACCOUNTING;

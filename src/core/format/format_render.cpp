@@ -236,7 +236,7 @@ private:
     void month(size_t run);
     void elapsed(FormatPieceKind unit);
     const Clock &clock();
-    bool digits_follow() const;
+    FormatPieceKind what_follows() const;
     bool before_digits() const { return reader.peek().kind == FormatPieceKind::DIGITS; }
 
     std::string &target;
@@ -284,7 +284,10 @@ void SectionRenderer::general()
 // Between the places of a whole number's digits it waits for them.
 void SectionRenderer::literal(std::string_view text)
 {
-    if (can_render && !plan.rendered && !plan.decimal_seen && !plan.has_fraction && digits_follow()) {
+    const FormatPieceKind next = can_render && !plan.rendered ? what_follows() : FormatPieceKind::END;
+    if (next == FormatPieceKind::PERCENT) // "0.0 %"
+        number *= 100;
+    if (next == FormatPieceKind::DIGITS && !plan.decimal_seen && !plan.has_fraction) {
         plan.left_texts.push_back({plan.left_places, text});
         return;
     }
@@ -293,14 +296,14 @@ void SectionRenderer::literal(std::string_view text)
 }
 
 // Behind nothing but texts.
-bool SectionRenderer::digits_follow() const
+FormatPieceKind SectionRenderer::what_follows() const
 {
     FormatReader ahead = reader;
     FormatPieceKind kind;
     do
         kind = ahead.next().kind;
     while (kind == FormatPieceKind::TEXT || kind == FormatPieceKind::BLANK);
-    return kind == FormatPieceKind::DIGITS;
+    return kind;
 }
 
 // Behind digits, commas ask for separators; at the end of the digits they also divide by a thousand each. Elsewhere they are

@@ -3,9 +3,11 @@
 #include "core/format/captured_date.h"
 #include "core/format/format_list.h"
 #include "core/format/format_render.h"
+#include "core/value/date.h"
 
 #include <algorithm>
 #include <array>
+#include <ctime>
 #include <map>
 
 static bool compile(OvRegexp *regexp, const char *what, const std::string &text)
@@ -184,11 +186,29 @@ static void show_typed_decimals(Value *value, std::string_view text)
                   OwnedFormat(style_format_new_XL((format + std::string(decimals - 1, '0')).c_str(), false)).get());
 }
 
+// Whoever typed the birthday "12/6/48" sees that it is still to come: 12/6/2048.
+static void show_far_year(Value *value, const QdlDateConventions *date_conv)
+{
+    constexpr int FAR = 10;
+    const std::string &format = value->fmt->format;
+    const size_t year = format.find("yy");
+    GDate day, today;
+    if (year == format.npos || format.compare(year, 4, "yyyy") == 0 || !datetime_value_to_g(&day, value, date_conv))
+        return;
+    g_date_clear(&today, 1);
+    g_date_set_time_t(&today, time(nullptr));
+    const std::string in_full = std::string(format).insert(year, "yy");
+    if (g_date_get_year(&day) > g_date_get_year(&today) + FAR)
+        value_set_fmt(value, OwnedFormat(style_format_new_XL(in_full.c_str(), false)).get());
+}
+
 static Value *read_by(const Matcher &matcher, const char *text, const QdlDateConventions *date_conv)
 {
     Value *value = read_by(matcher.format.get(), text, date_conv);
-    if (value)
+    if (value) {
         show_typed_decimals(value, text);
+        show_far_year(value, date_conv);
+    }
     if (!value || matcher.alike.empty())
         return value;
     const auto shows_text = [&](const OwnedFormat &format) {

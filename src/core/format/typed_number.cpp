@@ -5,11 +5,13 @@
 #include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
 #include "core/format/format_render.h"
+#include "core/format/typed_digits.h"
 
 #include <algorithm>
 #include <climits>
 #include <clocale>
 #include <cmath>
+#include <cstring>
 
 std::string_view without_spaces_around(std::string_view text)
 {
@@ -174,6 +176,16 @@ bool NumberReader::take_unit()
     return false;
 }
 
+// "1.234,50-", as book-keeping programs and mainframes write amounts. "4711-" may be a code, and "4.5+" a mark.
+static bool has_sign_behind(std::string_view text)
+{
+    constexpr size_t FEWEST_DECIMALS = 2;
+    const std::string &decimal = format_get_decimal();
+    const size_t point = text.rfind(decimal), digits = point + decimal.size();
+    return point != text.npos && text.size() > digits + FEWEST_DECIMALS && strchr("+-", text.back()) &&
+           g_ascii_isdigit(text[0]) && are_digits(text.substr(digits, text.size() - 1 - digits));
+}
+
 // One thing that belongs to a number, at either end; each may stand there once.
 bool NumberReader::take_mark()
 {
@@ -196,6 +208,11 @@ bool NumberReader::take_mark()
         is_in_brackets = first == '(';
         sign = first == '+' ? '+' : '-';
         rest = rest.substr(1, rest.size() - (is_in_brackets ? 2 : 1));
+        return true;
+    }
+    if (!sign && has_sign_behind(rest)) {
+        sign = rest.back();
+        rest.remove_suffix(1);
         return true;
     }
     if (!look.is_percent && take("%", false))
@@ -266,6 +283,8 @@ std::optional<double> NumberReader::fraction()
     if (const std::string_view behind = without_spaces_around(rest); behind.size() < rest.size()) {
         rest = behind;
         has_whole = true;
+        if (!g_ascii_isdigit(rest[0])) // "130 /80"
+            return {};
         whole = std::exchange(numerator, number());
     }
     if (!rest.starts_with('/'))
@@ -274,7 +293,7 @@ std::optional<double> NumberReader::fraction()
     denominator_digits = rest.size();
     const double denominator = number();
     denominator_digits -= rest.size();
-    if (denominator == 0)
+    if (denominator == 0 || (has_whole && numerator > denominator)) // "0221 470/1" is a telephone
         return {};
     look.is_fraction = true;
     return (whole + numerator / denominator) / (look.is_percent ? 100 : 1);

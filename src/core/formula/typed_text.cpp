@@ -4,6 +4,7 @@
 #include "core/format/typed_digits.h"
 #include "core/formula/parser.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
@@ -13,7 +14,13 @@ static bool is_remark(const char *text)
 {
     if (text[1] != ' ')
         return false;
-    for (const char *p = text + 1; *(p += strspn(p, " (+-$"));) {
+    const char *first = text + 1 + strspn(text + 1, " "), *sheet = strchr(first, '!');
+    if (sheet && (g_ascii_isalpha(sheet[1]) || sheet[1] == '$')) // "+ Sheet2!B3"
+        return false;
+    const char *behind = first + strspn(first, "0123456789.,-/$"); // "10-12", "10-20 %"
+    if (behind > first && !behind[strspn(behind, " %")] && !strchr("-/", behind[-1]) && strpbrk(first, "-/"))
+        return true;
+    for (const char *p = first; *(p += strspn(p, " (+-$"));) {
         const size_t letters = strcspn(p, " $(.,:;'\"-+*/^%!?0123456789");
         p += letters;
         if (letters > 0 && *p == '(')
@@ -23,9 +30,8 @@ static bool is_remark(const char *text)
         p += digits;
         if (digits == 0 || letters > 2)
             return true;
-        const size_t gap = strspn(p, " )%");
-        p += gap;
-        if (*p && (!strchr("+-*/^", *p) || (letters + gap == 0 && strchr("-/", *p))))
+        p += strspn(p, " )%");
+        if (*p && !strchr("+-*/^", *p))
             return true;
         p += *p != 0;
     }
@@ -44,7 +50,9 @@ const char *qdl_expr_char_start_p(const char *text)
         return nullptr;
     char *end;
     strtod(text, &end);
-    const bool has_unit = *end == ' ' && (g_ascii_isalpha(end[1]) || guchar(end[1]) >= 0x80); // "-15 °C"
+    const char *behind = std::max<const char *>(end, text + 1 + strspn(text + 1, "0123456789.,"));
+    behind += *behind == ' ';
+    const bool has_unit = g_ascii_isdigit(text[1]) && (g_ascii_isalpha(*behind) || guchar(*behind) >= 0x80); // "-15°C"
     if (end != text && (!*end || has_unit))
         return nullptr;
     return *text == '+' ? text + 1 : text;

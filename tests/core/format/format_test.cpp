@@ -1,3 +1,4 @@
+#include "base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
@@ -56,6 +57,8 @@ TEST(NumberFormat, ShowsNumbers)
         {0.145, "0.00", "0.15"},
         {12, "0,000", "0012"},
         {0.123, "0.0%", "12.3%"},
+        {0.025, "0.0 %", "2.5 %"},
+        {0.19, "0\\ %", "19 %"},
         {0.123, "%0", "%12"},
         {12345.678, "0.00E+00", "1.23E+04"},
         {12345.678, "##0.0E+0", "1.2E+04"},
@@ -264,6 +267,21 @@ static std::string typed(const char *text, const char *cell_format = nullptr)
     return value->fmt ? result + " as " + value->fmt->format : result;
 }
 
+// Whoever is born on "12/6/48" isn't born yet.
+TEST(TypedText, ShowsAYearThatIsFarAheadInFull)
+{
+    core_start();
+    GDate today;
+    g_date_clear(&today, 1);
+    g_date_set_time_t(&today, time(nullptr));
+    for (const auto &[ahead, format] : {std::pair(2, "m/d/yy"), {20, "m/d/yyyy"}, {-40, "m/d/yy"}}) {
+        const std::string text = text_printf("12/6/%02d", (g_date_get_year(&today) + ahead) % 100);
+        const OwnedValue day(format_match(text.c_str(), nullptr, nullptr));
+        ASSERT_TRUE(day) << text;
+        EXPECT_EQ(day->fmt->format, format) << text;
+    }
+}
+
 TEST(TypedText, IsRecognised)
 {
     const struct {
@@ -290,6 +308,10 @@ TEST(TypedText, IsRecognised)
         {"3-4-2005", nullptr, "38415 as mm-dd-yyyy"},
         {"5-Mar-05", nullptr, "38416 as d-mmm-yy"},
         {"1 1/2", nullptr, "1.5 as # ?/?"},
+        {"130 /80", nullptr, "nothing"}, // blood pressure
+        {"0221 470/1", nullptr, "nothing"},
+        {"1,234.50-", nullptr, "-1234.5 as #,##0.00"},
+        {"4711-", nullptr, "nothing"},
         {"12 15/16", nullptr, "12.9375 as # ?/??"},
         {"61:05.2", nullptr, "0.0424212962962963 as [mm]:ss.0"},
         {"0:59.96", nullptr, "0.000693981481481482 as mm:ss.00"},

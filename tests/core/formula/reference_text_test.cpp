@@ -106,9 +106,16 @@ TEST(TypedText, BeginsAFormulaInSeveralWays)
         {"- 2 eggs", nullptr},
         {"- 555-1234", nullptr},
         {"-15 °C", nullptr},
+        {"-15°C", nullptr},
+        {"-1,250 kg", nullptr},
+        {"-5e3*A1", "-5e3*A1"},
         {"- ", "- "},
         {"- 120 - 80", "- 120 - 80"},
         {"- B2*3", "- B2*3"},
+        {"- 10-20 %", nullptr},
+        {"- 120/4 + 80", "- 120/4 + 80"},
+        {"+ Sheet2!A2", " Sheet2!A2"},
+        {"+ A1*2-", " A1*2-"},
     };
     for (const auto &c : cases)
         EXPECT_STREQ(qdl_expr_char_start_p(c.text), c.formula) << c.text;
