@@ -153,7 +153,13 @@ static std::string date_text(const Cell *cell)
         !style_format_is_date(format) && (number < LONGEST_TIME || format->format.find('[') != std::string::npos);
     const bool is_exact = format->format.find("s.0") != std::string::npos;
     const bool is_day = number == std::floor(number) && !format->sections.front().has_time; // else it is midnight
-    const char *form = is_time    ? (is_exact ? "[h]:mm:ss.000" : "[h]:mm:ss")
+    // A song of 3:29 minutes, typed as such, isn't one of 3:29:00 for the program that reads it.
+    const double minutes = number * 24 * 60;
+    const bool has_seconds =
+        format->format.find('s') != std::string::npos || std::fabs(minutes - std::round(minutes)) > 1e-6;
+    const char *form = is_time    ? (is_exact      ? "[h]:mm:ss.000"
+                                     : has_seconds ? "[h]:mm:ss"
+                                                   : "[h]:mm")
                        : is_day   ? "yyyy-mm-dd"
                        : is_exact ? "yyyy-mm-dd hh:mm:ss.000"
                                   : "yyyy-mm-dd hh:mm:ss";

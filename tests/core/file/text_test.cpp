@@ -232,7 +232,7 @@ TEST(TextFormat, SavedSheetComesBack)
     QdlCmdContext *context = QDL_CMD_CONTEXT(cc.get());
     ASSERT_TRUE(wb_view_save_as(book.wbv, qdl_file_saver_for_id("Quadrel_stf:stf_csv"), uri.c_str(), context));
     EXPECT_EQ(folder.read("a.csv"),
-              "x,,\"he said \"\"hi\"\"\"\n1.5,,\n\"two\nlines\",,\n2005-03-04,4111111111111111,10:30:00\n");
+              "x,,\"he said \"\"hi\"\"\"\n1.5,,\n\"two\nlines\",,\n2005-03-04,4111111111111111,10:30\n");
 
     const Ref ioc(quadrel_io_context_new(context));
     WorkbookView *wbv = wb_view_new_from_uri(uri.c_str(), nullptr, ioc.get(), nullptr);
@@ -270,7 +270,7 @@ TEST(TextFormat, TimesAndDaysKeepWhatTheyAre)
     } cases[] = {{95.3 / 86400, "mm:ss.0", "0:01:35.300\n"},
                  {46380.4375, "h:mm", "\"2026-12-24 10:30:00\"\n"}, // only its hour is shown
                  {46380, "yyyy-mm-dd h:mm", "\"2026-12-24 00:00:00\"\n"},
-                 {1.25, "[h]:mm", "30:00:00\n"},
+                 {1.25, "[h]:mm", "30:00\n"},
                  {-5, "d/m/yy", "-5\n"}, // no day of any calendar
                  {1e10, "d/m/yy", "10000000000\n"}};
     for (const auto &[number, format, text] : cases) {
