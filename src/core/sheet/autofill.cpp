@@ -1,5 +1,6 @@
 #include "core/sheet/autofill.h"
 
+#include "core/format/early_day.h"
 #include "core/format/format_reader.h"
 #include "core/format/quantity.h"
 #include "core/formula/rewrite.h"
@@ -32,6 +33,7 @@ struct Item {
     int array_cols = 0, array_rows = 0; // 0: no array formula
     TextParts parts;                    // of a text
     double unit = 1;                    // by which a single one steps
+    bool is_early = false;              // a day before 1900, of which the value is 400 years later
 };
 
 // Consecutive items of one kind, in the order of the walk. The last two set the step, and the last is what the series continues from.
@@ -48,9 +50,8 @@ struct Group {
 
 // ---- Reading the source
 
-static Kind kind_of_number(const Cell *cell)
+static Kind kind_of_number(const StyleFormat *format)
 {
-    const StyleFormat *format = cell_get_format(cell);
     if (!format || !style_format_is_date(format))
         return Kind::Number;
     Kind kind = Kind::YearDate;
@@ -83,7 +84,7 @@ static void read_expression(Item &item, const Cell *cell)
     item.expr.reset(qdl_expr_ref(cell_is_array(corner)->array.corner_expr));
 }
 
-static void read_cell(Item &item, const Cell *cell)
+static void read_cell(Item &item, const Cell *cell, const QdlDateConventions *conv)
 {
     if (!cell)
         return;
@@ -97,7 +98,7 @@ static void read_cell(Item &item, const Cell *cell)
     switch (cell->value->type) {
     case VALUE_INTEGER:
     case VALUE_FLOAT:
-        item.kind = kind_of_number(cell);
+        item.kind = kind_of_number(cell_get_format(cell));
         if (shows_time_alone(cell_get_format(cell)))
             item.unit = 1. / 24; // whole days wouldn't be seen
         break;
@@ -105,6 +106,12 @@ static void read_cell(Item &item, const Cell *cell)
         item.kind = Kind::Boolean;
         break;
     case VALUE_STRING:
+        if (Value *day = early_day_read(cell->value->v_str->str, conv)) {
+            item.value.reset(day);
+            item.kind = kind_of_number(day->fmt);
+            item.is_early = true;
+            break;
+        }
         item.kind = Kind::Text;
         item.parts = text_parts(cell->value->v_str->str);
         break;
@@ -115,7 +122,7 @@ static void read_cell(Item &item, const Cell *cell)
 
 static bool joins(const Group &group, const Item &item)
 {
-    return group.kind == item.kind &&
+    return group.kind == item.kind && group.items.back().is_early == item.is_early &&
            (item.kind != Kind::Text || TextSeries::through(group.items.back().parts, item.parts));
 }
 
@@ -320,7 +327,7 @@ private:
             corner = merged->start;
         }
         item.style.reset(mstyle_ref(sheet_style_get(sheet, corner.col, corner.row)));
-        read_cell(item, sheet_cell_get(sheet, corner.col, corner.row));
+        read_cell(item, sheet_cell_get(sheet, corner.col, corner.row), conv);
         return item;
     }
 
@@ -344,6 +351,8 @@ private:
         Value *value = continued(group, item, k, conv);
         if (group.format || !value->fmt)
             value_set_fmt(value, group.format ? group.format.get() : item.value->fmt);
+        if (item.is_early)
+            value = early_day_written(OwnedValue(value).get(), conv);
         cell_set_value(sheet_cell_fetch(sheet, pos.col, pos.row), value);
     }
 

@@ -1,12 +1,14 @@
 #include "core/sheet/sort.h"
 
 #include "base/text.h"
+#include "core/format/early_day.h"
 #include "core/formula/dependent.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/style/sheet_style.h"
+#include "core/workbook/workbook.h"
 
 #include <algorithm>
 #include <cstring>
@@ -36,6 +38,7 @@ struct Key {
     enum Rank { VALUE, ERROR, EMPTY } rank = EMPTY;
     const Value *value = nullptr;
     std::string collated; // of a text
+    int early_day = 0;    // below nothing, of a text that is a day before 1900
 };
 
 struct Item {
@@ -45,7 +48,7 @@ struct Item {
 
 } // namespace
 
-static Key make_key(const Value *v, bool case_sensitive)
+static Key make_key(const Value *v, bool case_sensitive, const QdlDateConventions *conv)
 {
     if (!v || v->type == VALUE_EMPTY)
         return {};
@@ -53,7 +56,7 @@ static Key make_key(const Value *v, bool case_sensitive)
         return {Key::ERROR, v, {}};
     if (v->type != VALUE_STRING)
         return {Key::VALUE, v, {}};
-    return {Key::VALUE, v, qdl_utf8_collate_key(v->v_str->str, case_sensitive)};
+    return {Key::VALUE, v, qdl_utf8_collate_key(v->v_str->str, case_sensitive), early_day_place(v->v_str->str, conv)};
 }
 
 // Less than 0: a comes first. Empty cells come last in both directions.
@@ -62,6 +65,8 @@ static int compare_keys(const Key &a, const Key &b, const SortClause &clause)
     if (a.rank == Key::EMPTY || b.rank == Key::EMPTY)
         return (a.rank == Key::EMPTY) - (b.rank == Key::EMPTY);
     int order = a.rank - b.rank;
+    if (!order)
+        order = a.early_day - b.early_day;
     if (!order && a.value->type == VALUE_STRING && b.value->type == VALUE_STRING)
         order = a.collated.compare(b.collated);
     if (!order) {
@@ -83,6 +88,7 @@ SortPermutation sort_order(const SortData *data)
                         : sheet_col_is_hidden(data->sheet, start.col + i)))
             places.push_back(i);
 
+    const QdlDateConventions *conv = workbook_date_conv(data->sheet->workbook);
     std::vector<Key> keys;
     keys.reserve(places.size() * clauses.size());
     std::vector<Item> items;
@@ -92,7 +98,7 @@ SortPermutation sort_order(const SortData *data)
             keys.push_back(make_key(data->top
                                         ? sheet_cell_get_value(data->sheet, start.col + clause.offset, start.row + i)
                                         : sheet_cell_get_value(data->sheet, start.col + i, start.row + clause.offset),
-                                    clause.case_sensitive));
+                                    clause.case_sensitive, conv));
     }
     std::sort(items.begin(), items.end(), [&](const Item &a, const Item &b) {
         for (size_t i = 0; i < clauses.size(); ++i)

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/calendar_names.h"
+#include "core/sheet/text_days.h"
 
 #include <glib.h>
 
@@ -40,6 +41,24 @@ static constexpr std::array<NameList, 10> name_lists = {{{MONTH_NAMES_ALONE, fal
 bool TextPart::is_name() const
 {
     return std::ranges::any_of(places, [](int place) { return place >= 0; });
+}
+
+int TextPart::place_in(bool of_months) const
+{
+    for (size_t list = 0; list < name_lists.size(); ++list)
+        if (places[list] >= 0 && name_lists[list].is_of_months() == of_months)
+            return places[list];
+    return -1;
+}
+
+int text_month(const TextParts &parts, size_t at)
+{
+    const auto has_day_of_another = [&] { // "mar 19 gen", "mar 19/1"
+        return at + 4 < parts.size() && parts[at + 2].is_number &&
+               (parts[at + 4].place_in(true) >= 0 ||
+                (parts[at + 4].is_number && (parts[at + 3].text == "/" || parts[at + 3].text == ".")));
+    };
+    return parts[at].place_in(false) >= 0 && has_day_of_another() ? -1 : parts[at].place_in(true);
 }
 
 // ---- Reading a text
@@ -132,14 +151,6 @@ static bool is_season(const TextParts &parts)
            parts[2].number == (parts[0].number + 1) % 100;
 }
 
-static int month_of(const TextPart &part)
-{
-    for (size_t list = 0; list < name_lists.size(); ++list)
-        if (part.places[list] >= 0 && name_lists[list].is_of_months())
-            return part.places[list];
-    return -1;
-}
-
 // The word directly before a number or behind it, as in "KW 12" and "1. Quartal".
 static int periods_per_year(const TextParts &parts, size_t number)
 {
@@ -168,7 +179,7 @@ std::optional<TextSeries::Period> TextSeries::find_period(const TextParts &parts
     if (year == parts.size())
         return std::nullopt;
     for (size_t i = 0; i < parts.size(); ++i) {
-        if (month_of(parts[i]) >= 0)
+        if (text_month(parts, i) >= 0)
             return Period{i, year, 12};
         const int per_year = parts[i].is_number && i != year ? periods_per_year(parts, i) : -1;
         if (per_year >= 0 && parts[i].number >= 1 && parts[i].number <= (per_year ? per_year : 53))
@@ -188,7 +199,8 @@ static int64_t week_count(int year, int64_t week)
 int64_t TextSeries::count(const TextParts &parts, const Period &period)
 {
     const TextPart &part = parts[period.place];
-    const int64_t place = part.is_number ? part.number - 1 : month_of(part), year = parts[period.year].number;
+    const int64_t place = part.is_number ? part.number - 1 : text_month(parts, period.place),
+                  year = parts[period.year].number;
     return period.per_year ? year * period.per_year + place : week_count(int(year), place + 1);
 }
 
@@ -206,6 +218,31 @@ void TextSeries::set_period(TextParts &parts, int64_t count) const
     part.number = (g_date_get_day_of_year(&thursday) - 1) / 7 + 1;
     if (period->year < period->place) // "2026-W53" is followed by "2027-W01"
         part.digits = 2;
+}
+
+// Texts that are less than a month apart go on with the calendar.
+void TextSeries::count_days(const TextParts &previous)
+{
+    const std::vector<TextDay> before = text_days(previous);
+    std::vector<TextDay> found = text_days(last);
+    if (found.empty() || before.size() != found.size() || before[0].day != found[0].day)
+        return;
+    int step = found[0].julian - before[0].julian;
+    if (step < -180 && found[0].year == last.size()) // from December to January
+        step += 365;
+    if (step == 0 || std::abs(step) > 28)
+        return;
+    for (size_t i = found.size(); i-- > 1;)
+        if (found[i].julian - before[i].julian != step && found[i].month == last.size()) // "Lesson 2 - 11 Jan"
+            found.erase(found.begin() + long(i));
+    days = std::move(found);
+    day_step = step;
+    for (const TextDay &day : days)
+        for (const size_t part : {day.day, day.month, day.year})
+            if (part < last.size())
+                steps[part] = 0;
+    if (period && text_month(last, period->place) >= 0)
+        period_step = 0;
 }
 
 // ---- What follows
@@ -271,6 +308,7 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
                 series.steps[i] = last[i].places[size_t(list)] - previous[i].places[size_t(list)];
         if (is_season(previous) && is_season(last))
             series.steps[2] = series.steps[0]; // also from "1998/99" to "1999/00"
+        series.count_days(previous);
         if (begins_anew(previous, last)) {
             series.steps.assign(last.size(), 0);
             series.steps.back() = 1;
@@ -300,7 +338,7 @@ TextSeries TextSeries::from(const TextParts &only)
 
 bool TextSeries::stands_still() const
 {
-    return period_step == 0 && std::ranges::all_of(steps, [](int64_t step) { return step == 0; });
+    return period_step == 0 && day_step == 0 && std::ranges::all_of(steps, [](int64_t step) { return step == 0; });
 }
 
 std::string TextSeries::text(int64_t so_many) const
@@ -311,10 +349,14 @@ std::string TextSeries::text(int64_t so_many) const
         written += part.text;
     if (period_step)
         set_period(parts, count(last, *period) + so_many * period_step);
+    for (const TextDay &day : days)
+        text_day_set(parts, day, int(day.julian + so_many * day_step));
     std::string text;
     for (size_t i = 0; i < parts.size(); ++i) {
         const TextPart &part = parts[i];
-        const bool moves = steps[i] || (period_step && (i == period->place || i == period->year));
+        const bool is_of_day = std::ranges::any_of(
+            days, [i](const TextDay &day) { return i == day.day || i == day.month || i == day.year; });
+        const bool moves = steps[i] || is_of_day || (period_step && (i == period->place || i == period->year));
         const bool ends_season = i == 2 && steps[0] && is_season(last);
         const int64_t number =
             ends_season ? (last[0].number + so_many * steps[0] + 1) % 100 : part.number + so_many * steps[i];

@@ -19,10 +19,19 @@ struct TextPart {
 
     TextPart() { places.fill(-1); }
     bool is_name() const;
+    int place_in(bool of_months) const; // or of weekdays; -1 when it names none
 };
 using TextParts = std::vector<TextPart>;
 
 TextParts text_parts(const std::string &text);
+int text_month(const TextParts &parts,
+               size_t at); // 0 for January; -1: none, like the "mar" of "mar 19 gen", which is a Tuesday
+
+// A day beside the name of its month (text_days.h).
+struct TextDay {
+    size_t day, month, year; // among the parts; behind them where none is written
+    int julian;
+};
 
 class TextSeries {
 public:
@@ -41,6 +50,8 @@ private:
         size_t place, year; // among the parts
         int per_year;       // 0: weeks, of which some years have one more
     };
+    void count_days(const TextParts &previous);
+
     static std::optional<Period> find_period(const TextParts &parts);
     static int64_t count(const TextParts &parts, const Period &period);
     void set_period(TextParts &parts, int64_t count) const;
@@ -50,4 +61,6 @@ private:
     std::vector<int> lists;     // for each name, the list that goes on
     std::optional<Period> period;
     int64_t period_step = 0;
+    std::vector<TextDay> days; // that go on by `day_step`
+    int day_step = 0;
 };

@@ -183,6 +183,49 @@ TEST(Autofill, ContinuesDates)
     }
 }
 
+TEST(Autofill, ContinuesDaysAmongOtherWords)
+{
+    const struct {
+        const char *source, *result;
+    } cases[] = {
+        {"w/c 18 Jan\nw/c 25 Jan", "w/c 1 Feb w/c 8 Feb"},
+        {"Sun 24 Jan 2027\nSun 31 Jan 2027", "Sun 7 Feb 2027 Sun 14 Feb 2027"},
+        {"Mon 28 Dec\nTue 29 Dec", "Wed 30 Dec Thu 31 Dec"},
+        {"17 Jan - 23 Jan\n24 Jan - 30 Jan", "31 Jan - 6 Feb 7 Feb - 13 Feb"},
+        {"rent 1 Jan\nrent 1 Feb", "rent 1 Mar rent 1 Apr"},
+        {"rent Dec 2026\nrent Jan 2027", "rent Feb 2027 rent Mar 2027"},
+        {"18-24 Jan\n25-31 Jan", "1-7 Feb 8-14 Feb"},
+        {"Week 3: Jan 18-24\nWeek 4: Jan 25-31", "Week 5: Feb 1-7 Week 6: Feb 8-14"},
+        {"lesson 2 - 18 Jan\nlesson 3 - 25 Jan", "lesson 4 - 1 Feb lesson 5 - 8 Feb"},
+        {"Wed 12/30\nThu 12/31", "Fri 1/1 Sat 1/2"},
+        {"No. 1 Jan\nNo. 2 Feb", "No. 3 Mar No. 4 Apr"},
+        {"class 21 Dec 19:30\nclass 28 Dec 19:30", "class 4 Jan 19:30 class 11 Jan 19:30"},
+    };
+    for (const auto &c : cases) {
+        const TestBook book(c.source);
+        sheet_autofill(book.sheet(), true, 0, 0, 1, 2, 0, 3);
+        EXPECT_EQ(column(book, 2, 2), c.result);
+    }
+}
+
+// No numbers stand for them.
+TEST(Autofill, ContinuesDaysBefore1900)
+{
+    const struct {
+        const char *source, *result;
+    } cases[] = {
+        {"Nov 1837\nDec 1837", "Jan 1838 Feb 1838"},
+        {"12 Feb 1837\n19 Feb 1837", "26 Feb 1837 5 Mar 1837"},
+        {"12/30/1899\n12/31/1899", "1 2"}, // the first of 1900
+        {"1837/001\n1837/002", "1837/003 1837/004"},
+    };
+    for (const auto &c : cases) {
+        const TestBook book(c.source);
+        sheet_autofill(book.sheet(), true, 0, 0, 1, 2, 0, 3);
+        EXPECT_EQ(column(book, 2, 2), c.result);
+    }
+}
+
 TEST(Autofill, GoesUpAndSideways)
 {
     const TestBook up("\n\n\n\n10\n20");

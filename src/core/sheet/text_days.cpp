@@ -1,0 +1,128 @@
+#include "core/sheet/text_days.h"
+
+#include "core/format/captured_date.h"
+#include "core/format/typed_date.h"
+#include "core/value/date.h"
+
+#include <glib.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+static bool is_day(const TextParts &parts, size_t i)
+{
+    return i < parts.size() && parts[i].is_number && parts[i].number >= 1 && parts[i].number <= 31;
+}
+
+static bool is_range_sign(const std::string &text)
+{
+    return text.find('-') != text.npos || text.find("\u2013") != text.npos;
+}
+
+// As in "Week 3, Jan 18" and "Week 3 - Jan 18".
+static bool parts_number_from_month(const std::string &text)
+{
+    return text.find_first_of(",:;()") != text.npos || text.find(" -") != text.npos ||
+           text.find(" \u2013") != text.npos;
+}
+
+namespace
+{
+struct WrittenYear {
+    size_t place; // behind the parts: it is the nearest one
+    int64_t number;
+};
+} // namespace
+
+// Directly behind the day, or in full at another place: "2026: 28 Dec". Of two digits only what is near: "28 Dec 19:30" has none.
+static WrittenYear year_of(const TextParts &parts, size_t behind, int month)
+{
+    const int nearest = nearest_year(month), century = nearest - nearest % 100;
+    if (behind < parts.size() && parts[behind].is_number) {
+        const TextPart &part = parts[behind];
+        if (part.text.size() == 4)
+            return {behind, part.number};
+        if (part.text.size() == 2 && std::abs(century + part.number - nearest) <= 1 &&
+            parts[behind - 1].text.find_first_not_of(" ,.-/'") == std::string::npos)
+            return {behind, century + part.number};
+    }
+    for (size_t i = 0; i < parts.size(); ++i)
+        if (parts[i].is_number && parts[i].text.size() == 4 && std::abs(parts[i].number - nearest) <= 1)
+            return {i, parts[i].number};
+    return {parts.size(), nearest};
+}
+
+// "Mon 12/28" and "Mo 28.12.": without a weekday it may be anything.
+static std::vector<TextDay> numeric_days(const TextParts &parts)
+{
+    std::vector<TextDay> days;
+    if (std::ranges::none_of(parts, [](const TextPart &part) { return part.place_in(false) >= 0; }))
+        return days;
+    for (size_t i = 0; i + 2 < parts.size(); ++i) {
+        const std::string &sign = parts[i + 1].text;
+        if (!is_day(parts, i) || !is_day(parts, i + 2) || (sign != "/" && sign != "."))
+            continue;
+        const std::string text = parts[i].text + sign + parts[i + 2].text + (sign == "." ? "." : "");
+        const OwnedValue value(read_date(text.c_str(), nullptr));
+        GDate date;
+        if (!value || !style_format_is_date(value->fmt) || !datetime_value_to_g(&date, value.get(), nullptr))
+            continue;
+        const bool is_day_first = g_date_get_month(&date) == parts[i + 2].number;
+        const size_t month = is_day_first ? i + 2 : i;
+        const auto [year, number] = year_of(parts, i + 4, g_date_get_month(&date));
+        g_date_set_year(&date, GDateYear(number));
+        if (g_date_valid(&date))
+            days.push_back({is_day_first ? i : i + 2, month, year, int(g_date_get_julian(&date))});
+        i += 3;
+    }
+    return days;
+}
+
+std::vector<TextDay> text_days(const TextParts &parts)
+{
+    const size_t none = parts.size();
+    std::vector<TextDay> days;
+    for (size_t month = 0; month < none; ++month) {
+        const int number = text_month(parts, month) + 1;
+        if (number == 0)
+            continue;
+        const auto stands_at = [&](size_t day) {
+            return is_day(parts, day) && !parts_number_from_month(parts[std::max(day, month) - 1].text);
+        };
+        const bool is_before = month >= 2 && stands_at(month - 2);
+        const size_t day = is_before ? month - 2 : month + 2;
+        if (!is_before && !stands_at(day))
+            continue;
+        size_t other = is_before ? day - 2 : day + 2; // of "4-8 Jan", "dal 4 al 8 gennaio" and "Jan 4-8"
+        if (!is_day(parts, other) || (!is_before && !is_range_sign(parts[other - 1].text)))
+            other = none;
+        const size_t last = is_before ? month : other == none ? day : other;
+        const auto [year, year_number] = year_of(parts, last + 2, number);
+        const auto d = GDateDay(parts[day].number);
+        const auto m = GDateMonth(number);
+        const auto y = GDateYear(year_number);
+        if (!g_date_valid_dmy(d, m, y))
+            continue;
+        GDate date;
+        g_date_clear(&date, 1);
+        g_date_set_dmy(&date, d, m, y);
+        days.push_back({day, month, year, int(g_date_get_julian(&date))});
+        if (other == none)
+            continue;
+        while (g_date_get_day(&date) != parts[other].number) // "28-3 Feb"
+            is_before ? g_date_subtract_days(&date, 1) : g_date_add_days(&date, 1);
+        days.push_back({other, none, none, int(g_date_get_julian(&date))});
+    }
+    return days.empty() ? numeric_days(parts) : days;
+}
+
+void text_day_set(TextParts &parts, const TextDay &place, int julian)
+{
+    GDate date;
+    g_date_set_julian(&date, guint32(julian));
+    parts[place.day].number = g_date_get_day(&date);
+    if (place.month < parts.size())
+        parts[place.month].number = int(g_date_get_month(&date)) - !parts[place.month].is_number; // names begin with 0
+    if (place.year < parts.size())
+        parts[place.year].number = g_date_get_year(&date) % (parts[place.year].text.size() == 2 ? 100 : 10000);
+}
