@@ -13,6 +13,7 @@
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/copied_reads.h"
 #include "core/sheet/range_guard.h"
+#include "core/sheet/rearrange.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_object.h"
 #include "core/sheet/sort.h"
@@ -161,6 +162,8 @@ Reading Sorting::reading_afterwards(const Cell *cell) const
     Reading reading = THE_SAME;
     for (const OwnedValue &value : cell_get_references(cell)) {
         const RangeRef *ref = value_get_rangeref(value.get());
+        if (own == data.sheet && is_read_elsewhere(*ref, own))
+            continue;
         Sheet *sheet, *last_sheet;
         Range read, read_then;
         rangeref_normalize(ref, &now, &sheet, &last_sheet, &read);

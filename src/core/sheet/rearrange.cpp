@@ -23,9 +23,35 @@ static void restore_cut_formulas(Sheet *sheet, std::vector<CutFormula> &cut)
             cell_set_expr(cell, formula.expr.get());
 }
 
-// References that leave the sheet from the cell's new place become invalid.
-static void link_at_new_place(Sheet *sheet, Cell *cell, std::vector<CutFormula> &cut)
+bool is_read_elsewhere(const RangeRef &ref, const Sheet *own)
 {
+    return ref.a.sheet && ref.a.sheet != own && (!ref.b.sheet || ref.b.sheet == ref.a.sheet);
+}
+
+static void go_on_reading_elsewhere(Sheet *sheet, Cell *cell, const CellPos &before)
+{
+    const auto moved_back = [&](CellRef ref) {
+        ref.row -= ref.row_relative ? cell->pos.row - before.row : 0;
+        ref.col -= ref.col_relative ? cell->pos.col - before.col : 0;
+        return ref;
+    };
+    const auto successor = [&](const RangeRef &ref) -> std::optional<RangeRef> {
+        if (!is_read_elsewhere(ref, sheet))
+            return {};
+        return RangeRef{moved_back(ref.a), moved_back(ref.b)};
+    };
+    QdlExpr *expr = qdl_expr_replace_references(cell->base.expression, successor);
+    if (!expr)
+        return;
+    if (dependent_is_linked(&cell->base))
+        dependent_unlink(&cell->base);
+    qdl_expr_unref(std::exchange(cell->base.expression, expr));
+}
+
+// References that leave the sheet from the cell's new place become invalid.
+static void link_at_new_place(Sheet *sheet, Cell *cell, const CellPos &before, std::vector<CutFormula> &cut)
+{
+    go_on_reading_elsewhere(sheet, cell, before);
     const QdlExprRewriteInfo info = {.kind = QDL_EXPR_REWRITE_RELOCATE, .pos = {cell->pos, sheet, &cell->base}};
     const OwnedExpr old(qdl_expr_ref(cell->base.expression));
     cell_relocate(cell, &info);
@@ -53,20 +79,20 @@ static void move_cells(Sheet *sheet, const Range &range, const Place &place, std
         if (!stays[col])
             sheet_give_records(sheet, column);
     }
-    std::vector<Cell *> moving;
+    std::vector<std::pair<Cell *, CellPos>> moving; // with the place before
     sheet_each_record(sheet, range, [&](Cell *cell) {
         if (!stays[cell->pos.col] && !(place(cell->pos) == cell->pos))
-            moving.push_back(cell);
+            moving.emplace_back(cell, cell->pos);
     });
-    for (Cell *cell : moving)
+    for (const auto &[cell, before] : moving)
         sheet_cell_remove_from_hash(sheet, cell);
-    for (Cell *cell : moving) {
-        cell->pos = place(cell->pos);
+    for (const auto &[cell, before] : moving) {
+        cell->pos = place(before);
         sheet_cell_add_to_hash(sheet, cell);
     }
-    for (Cell *cell : moving)
+    for (const auto &[cell, before] : moving)
         if (cell_has_expr(cell))
-            link_at_new_place(sheet, cell, cut);
+            link_at_new_place(sheet, cell, before, cut);
 }
 
 static void move_comments(Sheet *sheet, const Range &range, const Place &place)

@@ -1,6 +1,7 @@
 // Cells of a range that change places with each other, as sorting and shuffling do it.
 //
-// Comments and form controls go with them, such as the check box of a task. A formula goes on to read the cells that lie as far from it as before.
+// Comments and form controls go with them, such as the check box of a task. A formula goes on to read the cells that lie as far
+// from it as before, and on another sheet the same ones: a price still belongs to its row.
 
 #pragma once
 
@@ -11,6 +12,8 @@
 #include <vector>
 
 struct SheetObject;
+
+bool is_read_elsewhere(const RangeRef &ref, const Sheet *own); // on one other sheet
 
 // A formula of which a reference left the sheet when it was moved, as it was.
 struct CutFormula {

@@ -288,13 +288,13 @@ TEST(Sorting, AsksBeforeAFormulaReadsOtherRowsThanNow)
     EXPECT_EQ(sorted("[Prices]\nPear | 2\nFig | 3\n[Order]\n4 | =A1*Prices!B1"), "Pear 2 Fig 3");
     EXPECT_EQ(sorted("3\n2\n1\n=sum(A1:A2)"), "3  2  1  5 ");
     // What stays behind, on this sheet or another one.
-    EXPECT_EQ(sorted("[List]\nMay | =Data!A1\nApril | =Data!A2\n[Data]\n7\n8"), "May 7 April 8");
     EXPECT_EQ(sorted("2 | =$A$1*2\n1 | =$A$2*2"), "2 4 1 2");
     EXPECT_EQ(sorted("4 | =A1/A$1\n2 | =A2/A$1"), "4 1 2 0.5"); // compared with the first month
     EXPECT_EQ(sorted("[List]\nb | 1\na | 2\n[Notes]\n=List!A1 | tall\n=List!A2 | small"), "b 1 a 2");
     EXPECT_EQ(sorted("[List]\nb | 1\na | 2\n[Names]\nBob\nAnn\n[Both]\n=Names!A1 | =List!B1\n=Names!A2 | =List!B2"),
               "b 1 a 2");
     // The others go on to read the same, or are meant to depend on their places.
+    EXPECT_EQ(sorted("[List]\nMay | =Data!A1\nApril | =Data!A2\n[Data]\n7\n8"), "April 8 May 7");
     EXPECT_EQ(sorted("[List]\nb | 1\na | 2\n[Copy]\nName | In\n=List!A1 | =List!B1\n=List!A2 | =List!B2"), "a 2 b 1");
     EXPECT_EQ(sorted("[Prices]\nFig | 3\nPlum | 1\nPear | 2\n[Order]\n4 | =A1*Prices!B1"), "Fig 3 Pear 2 Plum 1");
     EXPECT_EQ(sorted("2 | =A1/sum(A$1:A$3)\n1\n1 | =A3/sum(A$1:A$3)"), "1  1 0.25 2 0.5");

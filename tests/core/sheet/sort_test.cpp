@@ -35,6 +35,10 @@ TEST(Sort, PutsEveryKindInItsPlace)
         {"3\n\n1\n=1/0", {0, true, false}, "#DIV/0! 3 1 "},
         {"TRUE\nb\n10\nB\n9\na", {0, false, false}, "9 10 a b B TRUE"},
         {"TRUE\nB\n10\nb\n9\na", {0, true, false}, "TRUE B b a 10 9"},
+        {"'1000\n'1600\n'0420", {0, false, false}, "0420 1000 1600"},
+        {"5 May 1803\n4/1/1805\n1/2/1900\n3 Oct 1799\nbefore",
+         {0, false, false},
+         "3 Oct 1799 5 May 1803 4/1/1805 2 before"},
     };
     for (const auto &c : cases) {
         TestBook book(c.cells);
@@ -128,6 +132,18 @@ TEST(Sort, MovesWholeRowsAndTakesItBack)
     sort_position(&data, perm);
     workbook_recalc(book.wb);
     EXPECT_EQ(snapshot(book.wb), after);
+}
+
+TEST(Sort, LeavesThePriceOfEachRowOnItsOtherSheet)
+{
+    TestBook book("[Orders]\nPia | =Prices!A3*2\nAda | =Prices!A1\nMia | =sum(Prices!A1:A2)\n[Prices]\n10\n20\n30");
+    const std::string before = snapshot(book.wb);
+    SortData data = by(book, {{0, 0}, {1, 2}}, {{0, false, false}});
+    const SortPermutation order = sort_contents(&data);
+    EXPECT_EQ(column(book, 1, 3), "10 30 60");
+    EXPECT_EQ(book.entered("B1"), "=Prices!A1");
+    sort_position(&data, sort_permute_invert(order));
+    EXPECT_EQ(snapshot(book.wb), before);
 }
 
 TEST(Sort, OrdersColumnsByARow)
