@@ -6,6 +6,7 @@
 #include "tools/tool_table.h"
 #include "tools/tools.h"
 #include "widgets/cell_renderers.h"
+#include "widgets/dialog.h"
 #include "widgets/rolled_dialog.h"
 #include "widgets/stock_image.h"
 #include "widgets/tree_rows.h"
@@ -152,6 +153,14 @@ void ConsolidateDialog::run()
 {
     std::optional<std::vector<GlobalRange>> sources = read_sources();
     if (!sources)
+        return;
+    const auto filtered = std::ranges::find_if(*sources, tool_has_filtered_rows);
+    if (filtered != sources->end() && // perhaps on a sheet that nobody sees now
+        !quadrel_dialog_question_yes_no(window(),
+                                        text_printf(_("A filter hides rows of \"%s\".  Combine the others alone?"),
+                                                    filtered->sheet->name_unquoted.c_str())
+                                            .c_str(),
+                                        false))
         return;
     auto specs = std::make_shared<QdlConsolidate>();
     specs->function = functions[gtk_combo_box_get_active(GTK_COMBO_BOX(widget("function")))];

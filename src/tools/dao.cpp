@@ -58,7 +58,14 @@ void dao_adjust(AnalysisOutput *dao, int cols, int rows)
 
 Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input)
 {
+    const bool is_cell = is_single_cell(dao);
+    const int chosen_cols = dao->cols, chosen_rows = dao->rows;
+    dao->lacks_room = !is_cell && (cols > chosen_cols || rows > chosen_rows);
     dao_adjust(dao, cols, rows);
+    if (dao->kind == DAO_RANGE && dao->clear && !is_cell) { // also what a longer list has left there
+        dao->cols = chosen_cols;
+        dao->rows = chosen_rows;
+    }
     const GlobalRange area = {dao->sheet, area_of(dao)};
     dao->covers_input = dao->kind == DAO_RANGE && std::ranges::any_of(input, [&](const GlobalRange &r) {
                             return global_range_overlap(&area, &r);

@@ -186,12 +186,7 @@ std::shared_ptr<AnalysisOutput> ToolDialogState::parse_output() const
     auto dao = std::make_shared<AnalysisOutput>();
     if (gdao)
         qdl_dao_get_data(gdao, dao.get());
-    dao->may_replace = [this] {
-        return quadrel_dialog_question_yes_no(
-            window(),
-            _("The results need more cells than the one you chose, and there is something in them.  Replace it?"),
-            false);
-    };
+    dao->ask = [this](const char *question) { return quadrel_dialog_question_yes_no(window(), question, false); };
     if (dao->kind == DAO_IN_PLACE)
         if (const OwnedValue range{qdl_expr_entry_parse_as_value(input_entry, sheet)})
             dao_load_from_value(dao.get(), range.get());

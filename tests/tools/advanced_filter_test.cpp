@@ -65,6 +65,15 @@ TEST_F(AdvancedFilter, CopiesTheRecordsThatMeetAnAlternative)
     EXPECT_EQ(column("H"), "who Ada Bea Dee   ");
 }
 
+TEST_F(AdvancedFilter, LeavesNothingOfALongerResultInTheChosenCells)
+{
+    EXPECT_EQ(filter("D1:E3", DAO_RANGE, false, "H1:I6"), FILTER_DONE);
+    const std::string before = snapshot(book.wb);
+    EXPECT_EQ(filter("D1:D2", DAO_RANGE, false, "H1:I6"), FILTER_DONE);
+    EXPECT_EQ(column("H"), "who Bea Dee    ");
+    expect_undone_and_redone(before);
+}
+
 TEST_F(AdvancedFilter, TakesNoTotalForARecord)
 {
     book.type("A6", "Sum");

@@ -285,7 +285,7 @@ TEST_F(StatisticsTools, FiguresLookLikeWhatTheyAreAbout)
         EXPECT_EQ(cell_get_rendered_text(book.cell(place)).substr(0, strlen(shown)), shown) << place;
 }
 
-TEST_F(StatisticsTools, AskBeforeTheyTakeMoreThanTheChosenCell)
+TEST_F(StatisticsTools, AskBeforeTheyTakeMoreThanTheChosenCellOrLeaveSomethingOut)
 {
     TestBook book("1 | | 5\n2\n3 | | | 9");
     sheet_col_set_size_pixels(book.sheet(), 2, 220, true);
@@ -294,11 +294,15 @@ TEST_F(StatisticsTools, AskBeforeTheyTakeMoreThanTheChosenCell)
     figures.summary = true;
     AnalysisOutput output = range_output(book.sheet(), {{2, 0}, {2, 0}});
     bool answer = false;
-    output.may_replace = [&] { return answer; };
+    output.ask = [&](const char *) { return answer; };
     const std::string before = snapshot(book.wb);
-    EXPECT_TRUE(
-        run_tool(book, analysis_tool_descriptive_engine, std::make_shared<DescriptiveToolSpecs>(figures), output));
-    EXPECT_EQ(snapshot(book.wb), before);
+    for (const int last : {0, 1}) { // of the chosen rows: too few for all results
+        output.rows = last + 1;
+        EXPECT_TRUE(
+            run_tool(book, analysis_tool_descriptive_engine, std::make_shared<DescriptiveToolSpecs>(figures), output));
+        EXPECT_EQ(snapshot(book.wb), before) << last;
+    }
+    output.rows = 1;
     answer = true;
     EXPECT_FALSE(
         run_tool(book, analysis_tool_descriptive_engine, std::make_shared<DescriptiveToolSpecs>(figures), output));

@@ -30,8 +30,9 @@ struct AnalysisOutput {
     bool has_known_size = false;     // the tool has said how much room it needs
     bool covers_input = false;       // the results would take the place of what they are computed from
     bool passes_over_hidden = false; // the tool leaves alone what a filter hides; otherwise it is refused there
-    // Asked when a single cell was chosen, and the results take more, where something stands; may be empty.
-    std::function<bool()> may_replace = {};
+    bool lacks_room = false;         // several cells were chosen, and the results need more
+    // Asked where results would be left out, or replace more than was chosen; may be empty.
+    std::function<bool(const char *question)> ask = {};
 };
 
 void dao_load_from_value(AnalysisOutput *dao, const Value *output_range); // its area becomes that range of cells

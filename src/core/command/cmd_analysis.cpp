@@ -12,6 +12,8 @@
 #include "core/workbook/kept_sheets.h"
 #include "core/workbook/sheet_list.h"
 
+#include <glib/gi18n-lib.h>
+
 namespace
 {
 struct CmdAnalysis_Tool : QdlCommand {
@@ -155,10 +157,16 @@ Outcome cmd_analysis_tool(WorkbookControl *wbc, std::shared_ptr<AnalysisOutput> 
         return Outcome::REFUSED;
     const Range area = area_of(output);
     const auto is_in_the_way = [&](const Cell *cell) { return !cell_is_empty(cell) && !(cell->pos == chosen.start); };
-    if (output.kind == DAO_RANGE && range_is_singleton(&chosen) && output.may_replace &&
-        sheet_find_record(output.sheet, area, is_in_the_way) && !output.may_replace())
-        return Outcome::REFUSED;
-    output.may_replace = nullptr;                                   // who answers may be gone at a redo
+    if (output.kind == DAO_RANGE && output.ask) {
+        if (output.lacks_room && !output.ask(_("The results need more cells than you chose.  Leave out what doesn't "
+                                               "fit?  One cell gives room for all.")))
+            return Outcome::REFUSED;
+        if (range_is_singleton(&chosen) && sheet_find_record(output.sheet, area, is_in_the_way) &&
+            !output.ask(_("The results need more cells than the one you chose, and there is something in them.  "
+                          "Replace it?")))
+            return Outcome::REFUSED;
+    }
+    output.ask = nullptr;                                           // who answers may be gone at a redo
     if (is_on_existing_sheet(output) && !output.passes_over_hidden) // results don't go around hidden rows
         cmd->changed_cells = {{output.sheet, {area}, GUARD_LOCKED, FILTERED_REFUSED}};
     (void)cmd->run(ENGINE_STEP_DESCRIBE, &cmd->descriptor);
