@@ -3,6 +3,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
+#include "core/sheet/followed_range.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
@@ -11,6 +12,9 @@
 #include "dialogs/dialogs.h"
 #include "dialogs/search_fields.h"
 #include "gui/cell_editing.h"
+#include "gui/keyboard.h"
+#include "gui/range_selection.h"
+#include "gui/sheet_tabs.h"
 #include "widgets/lazy_list.h"
 #include "widgets/tree_rows.h"
 
@@ -19,10 +23,9 @@
 namespace
 {
 
-// The cells may have changed or gone since: a match is a place, looked at anew whenever its row is drawn.
+// The cells may change, move or go meanwhile: a match is where its cell is now, looked at anew whenever its row is drawn.
 struct Match {
-    Sheet *sheet;
-    CellPos pos;
+    std::unique_ptr<FollowedRange> cell;
     SearchLocus locus;
 };
 
@@ -63,10 +66,10 @@ static const char *type_of(const Match &match, const Cell *cell)
     }
 }
 
-static std::string content_of(const Match &match, const Cell *cell)
+static std::string content_of(const Match &match, const GlobalRange &place, const Cell *cell)
 {
     if (match.locus == SRL_COMMENT) {
-        const auto *comment = static_cast<QdlComment *>(cell_has_comment_pos(match.sheet, &match.pos));
+        const auto *comment = static_cast<QdlComment *>(cell_has_comment_pos(place.sheet, &place.range.start));
         const char *text = comment ? cell_comment_text_get(comment) : nullptr;
         return text ? text : "";
     }
@@ -78,21 +81,23 @@ static std::string content_of(const Match &match, const Cell *cell)
 void SearchDialog::show_cell(int index, int column, GValue *value) const
 {
     const Match &match = matches[size_t(index)];
-    if (!IS_SHEET(match.sheet))
+    const auto place = match.cell->get();
+    if (!place)
         return;
-    const Cell *cell = sheet_cell_get(match.sheet, match.pos.col, match.pos.row);
+    const CellPos &pos = place->range.start;
+    const Cell *cell = sheet_cell_get(place->sheet, pos.col, pos.row);
     switch (column) {
     case SHEET:
-        g_value_set_string(value, match.sheet->name_unquoted.c_str());
+        g_value_set_string(value, place->sheet->name_unquoted.c_str());
         break;
     case CELL:
-        g_value_set_string(value, cell_coord_name(match.pos.col, match.pos.row));
+        g_value_set_string(value, cell_coord_name(pos.col, pos.row));
         break;
     case TYPE:
         g_value_set_string(value, type_of(match, cell));
         break;
     default:
-        g_value_set_string(value, content_of(match, cell).c_str());
+        g_value_set_string(value, content_of(match, *place, cell).c_str());
     }
 }
 
@@ -105,9 +110,12 @@ int SearchDialog::row() const
 }
 
 // Why the cursor doesn't go to a match: the list alone shows what is there. Empty: it goes.
-static std::string hidden_by(const Match &match)
+static std::string hidden_by(const std::optional<GlobalRange> &match)
 {
-    const auto &[sheet, pos, locus] = match;
+    if (!match)
+        return _("The cell is gone.");
+    const Sheet *sheet = match->sheet;
+    const CellPos &pos = match->range.start;
     if (!sheet->visibility)
         return text_printf(_("The sheet \"%s\" is hidden."), sheet->name_unquoted.c_str());
     return sheet_row_is_filtered(sheet, pos.row) ? text_printf(_("A filter hides row %d."), pos.row + 1) : "";
@@ -118,20 +126,25 @@ void SearchDialog::cursor_changed()
     const int at = row(), last = int(matches.size()) - 1;
     gtk_widget_set_sensitive(widget("prev_button"), at > 0);
     gtk_widget_set_sensitive(widget("next_button"), at >= 0 && at < last);
-    const bool is_match = at >= 0 && at <= last && IS_SHEET(matches[size_t(at)].sheet);
-    const std::string reason = is_match ? hidden_by(matches[size_t(at)]) : "";
+    const bool is_match = at >= 0 && at <= last;
+    const auto place = is_match ? matches[size_t(at)].cell->get() : std::nullopt;
+    const std::string reason = is_match ? hidden_by(place) : "";
     gtk_label_set_text(GTK_LABEL(widget("not_shown")), reason.c_str());
     if (!is_match || !reason.empty())
         return;
-    const auto [sheet, pos, locus] = matches[size_t(at)];
-    if (wbcg_cur_sheet(wbcg) != sheet)
-        wb_view_sheet_focus(wbcg->wb_view, sheet);
-    sv_go_to(wb_control_cur_sheet_view(wbcg), {pos, pos});
+    const GtkWidget *guru = wbcg_edit_get_guru(wbcg);
+    if ((guru && guru != dialog) || !wbcg_finish_typing(wbcg)) // another dialog is for the cell where it began
+        return;
+    if (wbcg_cur_sheet(wbcg) != place->sheet)
+        wb_view_sheet_focus(wbcg->wb_view, place->sheet);
+    sv_go_to(wb_control_cur_sheet_view(wbcg), place->range);
 }
 
 void SearchDialog::move(int rows)
 {
-    const int target = row() + rows;
+    int target = row() + rows;
+    while (target >= 0 && target < int(matches.size()) && !matches[size_t(target)].cell->get())
+        target += rows; // it was deleted
     if (target < 0 || target >= int(matches.size()))
         return;
     gtk_widget_grab_focus(GTK_WIDGET(view()));
@@ -166,7 +179,8 @@ void SearchDialog::search()
     if (is_cut)
         found.resize(MOST);
     for (const SearchFilterResult &match : found)
-        matches.push_back({match.ep.sheet, match.ep.eval, match.locus});
+        matches.push_back(
+            {std::make_unique<FollowedRange>(match.ep.sheet, Range{match.ep.eval, match.ep.eval}), match.locus});
     quadrel_lazy_list_set_rows(list.get(), int(matches.size()));
     set_shown("nothing_found", matches.empty() && !request.comp_search.gave_up);
     gtk_label_set_text(GTK_LABEL(widget("nothing_found")),
@@ -182,6 +196,23 @@ void SearchDialog::search()
     if (!matches.empty())
         tree_view_select_row(view(), 0);
     cursor_changed();
+    gtk_window_present(GTK_WINDOW(dialog)); // Enter may have come from the sheet
+}
+
+// People leave the dialog open while they correct what it has found: beside the matches, the cells are theirs. Its other page
+// takes a range.
+static void page_turned(GtkNotebook *, GtkWidget *page, guint, SearchDialog *dialog)
+{
+    WorkbookControlGUI *wbcg = dialog->wbcg;
+    const bool shows_matches = page == dialog->widget("matches_tab");
+    if (shows_matches && wbcg_edit_get_guru(wbcg) == dialog->dialog) {
+        if (wbcg->rangesel)
+            scg_rangesel_stop(wbcg->rangesel, false);
+        wbcg_edit_detach_guru(wbcg);
+        wbcg_stay_on_page(wbcg); // a click on a tab had turned the page alone
+    } else if (!shows_matches && !wbcg_edit_get_guru(wbcg) && wbcg_finish_typing(wbcg)) {
+        wbcg_edit_attach_guru_with_unfocused_rs(wbcg, dialog->dialog, dialog->range);
+    }
 }
 
 // What is typed beside the matches is the next thing to look for.
@@ -237,6 +268,7 @@ void dialog_search(WorkbookControlGUI *wbcg)
     dialog->set_shown("more_found", false);
     dialog->set_shown("given_up", false);
     wbcg_edit_attach_guru_with_unfocused_rs(wbcg, dialog->dialog, dialog->range);
+    g_signal_connect(dialog->widget("notebook"), "switch-page", G_CALLBACK(page_turned), dialog);
     dialog->show();
     gtk_widget_grab_focus(dialog->search_text);
 }

@@ -458,6 +458,12 @@ GtkWidget *wbcg_edit_get_guru(const WorkbookControlGUI *wbcg)
     return wbcg->edit_line.guru;
 }
 
+std::string wbcg_edit_guru_refusal(const WorkbookControlGUI *wbcg)
+{
+    return text_printf(_("Close \"%s\" first. While it is open, cells aren't changed from here."),
+                       gtk_window_get_title(GTK_WINDOW(wbcg->edit_line.guru)));
+}
+
 void wbcg_edit_attach_guru(WorkbookControlGUI *wbcg, GtkWidget *guru)
 {
     g_return_if_fail(guru != nullptr);
@@ -726,6 +732,7 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     g_return_val_if_fail(IS_SHEET(wbcg->editing_sheet), true);
     Sheet *sheet = wbcg->editing_sheet;
     SheetView *sv = sheet_get_view(sheet, wbcg->wb_view);
+    const std::string text = text_of(wbcg);
     if (result != WBC_EDIT_REJECT) {
         const KeptKeys kept(wbcg->edit_line.typed_on);
         if (!store(wbcg, sv, result, showed_dialog))
@@ -749,8 +756,9 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
         scg_edit_stop(scg);
     wbcg_auto_complete_destroy(wbcg);
     wb_control_style_feedback(wbcg, nullptr);
-    if (std::vector<OwnedEvent> typed_on = std::exchange(wbcg->edit_line.typed_on, {});
-        result == WBC_EDIT_ACCEPT && key_leads_on(wbcg) && bring_kept_keys(wbcg_toplevel(wbcg), typed_on))
+    std::vector<OwnedEvent> typed_on = std::exchange(wbcg->edit_line.typed_on, {});
+    drop_kept_word(typed_on, text);
+    if (result == WBC_EDIT_ACCEPT && key_leads_on(wbcg) && bring_kept_keys(wbcg_toplevel(wbcg), typed_on))
         wbcg->edit_line.is_given_up = false;
     return true;
 }

@@ -6,6 +6,7 @@
 #include "core/workbook/selection.h"
 #include "gui/range_selection.h"
 #include "gui/sheet_control_gui.h"
+#include "gui/status_area.h"
 #include "gui/workbook_control_gui.h"
 #include "widgets/dialog.h"
 #include "widgets/editable_label.h"
@@ -210,6 +211,38 @@ static void turn_keys(WorkbookControlGUI *wbcg)
     }
 }
 
+// A word that is typed on the sheet is no order to the dialog beside it: the Enter that ends it presses no button there.
+static guint32 word_time; // of its last letter; 0: it has ended
+
+static bool ends_word(const GdkEventKey *event)
+{
+    constexpr guint32 PAUSE = 1500;
+    const bool is_enter = event->keyval == GDK_KEY_Return || event->keyval == GDK_KEY_KP_Enter;
+    return event->time - std::exchange(word_time, 0) < PAUSE && is_enter;
+}
+
+static gboolean word_goes_on(GtkWidget *dialog, GdkEventKey *event, void *)
+{
+    if (event->is_modifier)
+        return false;
+    if (gives_letter(event->keyval)) {
+        word_time = event->time;
+        return false;
+    }
+    g_signal_handlers_disconnect_by_func(dialog, reinterpret_cast<gpointer>(word_goes_on), nullptr);
+    if (!ends_word(event))
+        return false;
+    gtk_widget_error_bell(dialog);
+    return true;
+}
+
+// An empty field: nobody adds to a text that is there already from the sheet.
+static bool waits_for_text(GtkWindow *dialog)
+{
+    GtkWidget *focus = gtk_window_get_focus(dialog);
+    return GTK_IS_TEXT_VIEW(focus) || (GTK_IS_ENTRY(focus) && gtk_entry_get_text_length(GTK_ENTRY(focus)) == 0);
+}
+
 static gboolean key_pressed(GtkWindow *window, GdkEventKey *event, WorkbookControlGUI *wbcg)
 {
     if (wbcg->waiting_keys) {
@@ -219,10 +252,20 @@ static gboolean key_pressed(GtkWindow *window, GdkEventKey *event, WorkbookContr
     GtkWidget *focus = gtk_window_get_focus(window);
     if (is_for_dialog(wbcg, focus, event)) {
         auto *dialog = GTK_WINDOW(wbcg_edit_get_guru(wbcg));
+        if (!waits_for_text(dialog)) {
+            word_time = event->time;
+            gtk_widget_error_bell(wbcg->toplevel);
+            wbcg_set_status_text(wbcg, wbcg_edit_guru_refusal(wbcg).c_str());
+            return true;
+        }
         gtk_window_present(dialog);
         window_take_keys(dialog);
+        g_signal_handlers_disconnect_by_func(dialog, reinterpret_cast<gpointer>(word_goes_on), nullptr);
+        g_signal_connect(dialog, "key-press-event", G_CALLBACK(word_goes_on), nullptr);
         return gtk_widget_event(GTK_WIDGET(dialog), reinterpret_cast<GdkEvent *>(event)), true;
     }
+    if (!event->is_modifier && wbcg_edit_get_guru(wbcg) && ends_word(event))
+        return true;
     constexpr unsigned modifiers = GDK_SHIFT_MASK | GDK_CONTROL_MASK | GDK_MOD1_MASK;
     if (event->keyval == GDK_KEY_F2 && !(event->state & modifiers) && wbcg_is_editing(wbcg) &&
         !wbcg_edit_get_guru(wbcg) && !is_in_bars(wbcg, focus)) {

@@ -184,6 +184,21 @@ void keep_key(const GdkEventKey *event)
         keepers.back()->emplace_back(gdk_event_copy(reinterpret_cast<const GdkEvent *>(event)));
 }
 
+void drop_kept_word(std::vector<OwnedEvent> &keys, const std::string &word)
+{
+    std::string typed;
+    for (size_t i = 0; i < keys.size(); ++i) {
+        if (const guint key = keys[i]->key.keyval; gives_letter(key)) {
+            char letter[6];
+            typed.append(letter, size_t(g_unichar_to_utf8(gdk_keyval_to_unicode(key), letter)));
+        } else {
+            if (typed == word)
+                keys.erase(keys.begin(), keys.begin() + long(i) + 1);
+            return;
+        }
+    }
+}
+
 bool bring_kept_keys(GtkWindow *window, std::vector<OwnedEvent> &keys)
 {
     const std::vector<OwnedEvent> typed = std::exchange(keys, {});

@@ -34,6 +34,8 @@ public:
 };
 bool keys_are_kept();
 void keep_key(const GdkEventKey *event); // if they are
+// Whoever corrects a text types it into the message first, and then once more: this one isn't meant for the next cell.
+void drop_kept_word(std::vector<OwnedEvent> &keys, const std::string &word);
 // Before what is typed next. Only what holds a text is brought: who has pressed "n" or Enter twice meant the message. True if
 // it was.
 bool bring_kept_keys(GtkWindow *window, std::vector<OwnedEvent> &keys);

@@ -1,6 +1,7 @@
 // Where the keyboard goes after something was done in the bars of a window.
 
 #include "app_window.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/file/open_save.h"
 #include "core/file/text_format.h"
 #include "core/formula/function.h"
@@ -22,6 +23,7 @@
 #include "support/answer_next.h"
 #include "support/hands.h"
 #include "support/main_loop.h"
+#include "support/open_dialog.h"
 #include "support/scratch_folder.h"
 #include "support/widget_by_id.h"
 #include "widgets/dialog.h"
@@ -204,6 +206,45 @@ TEST(Keyboard, AnswersNoMessageThatNobodyHasRead)
     }
 }
 
+// The dialog stays open for the next match.
+TEST(Keyboard, CorrectsWhatWasFound)
+{
+    Hands hands;
+    AppWindow window("Tea | 3\nHoney | 19\nMilk | 7\nHoney | 4");
+    window.choose("EditFind");
+    ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); }));
+    hands.type("Honey\n");
+    EXPECT_EQ(window.selection(), "$A$2");
+    const OpenDialog dialog(window, "search-dialog");
+    gtk_window_move(GTK_WINDOW(dialog.dialog), 500, 300);
+    hands.settle();
+    window.click("B2");
+    hands.type("25\n");
+    EXPECT_EQ(window.book.value("B2"), "25");
+    (void)cmd_delete_rows(window.wbcg, window.book.sheet(), 1, 1);
+    gtk_button_clicked(GTK_BUTTON(dialog["next_button"]));
+    EXPECT_EQ(window.selection(), "$A$3"); // it has moved up
+}
+
+// Who typed the right text into the message types it once more behind "Re-Edit".
+TEST(Keyboard, PutsNoCorrectionThatWasTypedIntoTheMessageIntoTheNextCell)
+{
+    Hands hands;
+    AppWindow window("1\n2");
+    window.click("B1");
+    const auto correct = [](void *) -> gboolean {
+        if (!modal_dialog())
+            return G_SOURCE_CONTINUE;
+        Hands::current->type("=sum(A1:A2)\n");
+        gtk_dialog_response(modal_dialog(), GTK_RESPONSE_YES);
+        return G_SOURCE_REMOVE;
+    };
+    g_timeout_add(20, correct, nullptr);
+    hands.type("=sumn(A1:A2)\n");
+    hands.type("sum\n");
+    EXPECT_EQ(window.book.entered("B1") + window.book.entered("B2") + window.selection(), "=sum(A1:A2)$B$2");
+}
+
 // Another program takes its time to hand over what was copied there.
 TEST(Keyboard, WaitsForWhatIsPasted)
 {
@@ -270,7 +311,7 @@ TEST(Keyboard, IsForTheDialogThatTakesNoRanges)
         auto *dialog = GTK_WINDOW(wbcg_edit_get_guru(window.wbcg));
         window.click("A2"); // beside it
         ASSERT_TRUE(gtk_window_is_active(wbcg_toplevel(window.wbcg))) << opens;
-        hands.type("abc");
+        hands.type("abc\n"); // as into a cell
         GtkWidget *field = gtk_window_get_focus(dialog);
         const std::string text = GTK_IS_TEXT_VIEW(field) ? quadrel_textview_get_text(GTK_TEXT_VIEW(field))
                                  : GTK_IS_ENTRY(field)   ? gtk_entry_get_text(GTK_ENTRY(field))
@@ -279,6 +320,26 @@ TEST(Keyboard, IsForTheDialogThatTakesNoRanges)
         gtk_widget_destroy(GTK_WIDGET(dialog));
         hands.settle();
         EXPECT_EQ(window.edit_line() + window.selection(), "1$A$1") << opens;
+    }
+}
+
+TEST(Keyboard, CarriesOutNoDialogWithAWordMeantForACell)
+{
+    Hands hands;
+    AppWindow window("1 | 2\n3 | 4");
+    for (const char *opens : {"EditDeleteCells", "ColumnSize"}) {
+        window.select("A1");
+        window.choose(opens);
+        ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); })) << opens;
+        GtkWidget *dialog = wbcg_edit_get_guru(window.wbcg);
+        const std::string before = snapshot(window.book.wb);
+        window.click("A2"); // beside it
+        ASSERT_TRUE(gtk_window_is_active(wbcg_toplevel(window.wbcg))) << opens;
+        hands.type("milk\n");
+        EXPECT_EQ(snapshot(window.book.wb), before) << opens;
+        ASSERT_EQ(wbcg_edit_get_guru(window.wbcg), dialog) << opens;
+        gtk_widget_destroy(dialog);
+        hands.settle();
     }
 }
 

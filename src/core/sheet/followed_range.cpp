@@ -5,8 +5,9 @@
 #include "core/value/value.h"
 
 #include <algorithm>
+#include <unordered_set>
 
-static std::vector<FollowedRange *> all;
+static std::unordered_set<FollowedRange *> all; // Find follows a hundred thousand
 
 static OwnedExpr reference_to(Sheet *sheet, const Range &range)
 {
@@ -19,12 +20,12 @@ static OwnedExpr reference_to(Sheet *sheet, const Range &range)
 FollowedRange::FollowedRange(Sheet *sheet, const Range &range, std::function<void()> moved)
     : place(reference_to(sheet, range)), moved(std::move(moved))
 {
-    all.push_back(this);
+    all.insert(this);
 }
 
 FollowedRange::~FollowedRange()
 {
-    std::erase(all, this);
+    all.erase(this);
 }
 
 std::optional<GlobalRange> FollowedRange::get() const
@@ -114,8 +115,7 @@ void followed_ranges_rename(const Sheet *sheet)
 
 void followed_ranges_tell()
 {
-    for (const std::vector<FollowedRange *> told = all; FollowedRange * followed : told)
-        if (std::ranges::find(all, followed) != all.end() && std::exchange(followed->has_moved, false) &&
-            followed->moved)
+    for (const std::vector<FollowedRange *> told(all.begin(), all.end()); FollowedRange * followed : told)
+        if (all.contains(followed) && std::exchange(followed->has_moved, false) && followed->moved)
             std::function(followed->moved)(); // a copy: the record may end meanwhile
 }
