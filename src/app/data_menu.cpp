@@ -53,6 +53,8 @@ static void add_filter(WorkbookControlGUI *wbcg)
         return;
     Sheet *sheet = wbcg_cur_sheet(wbcg);
     Range region = *selected;
+    if (Range used = region; range_clip_to_finite(&used, sheet)) // buttons stand on the columns that hold something
+        region.end.col = used.end.col;
     if (region.start.row == region.end.row)
         sheet_filter_guess_region(sheet, &region);
     if (region.start.row == region.end.row)

@@ -398,6 +398,11 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
     window.choose("DataAutoFilter");
     EXPECT_EQ(window.book.sheet()->filters.size(), 2u);
 
+    AppWindow whole(" | Name | Age\n | Mia | 40");
+    whole.select("A1:IV65536");
+    whole.choose("DataAutoFilter");
+    EXPECT_STREQ(range_name(&whole.book.sheet()->filters[0]->r), "A1:C65536"); // with what comes below
+
     AppWindow totals("Name | Age\nMia | 40\nLeo | 30\nall | =SUM(B2:B3)\nmean | =B4/2");
     for (const char *place : {"A4", "A5"}) {
         totals.select("A1");
