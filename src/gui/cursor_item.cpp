@@ -41,8 +41,10 @@ struct ItemCursorFields {
     int phase = 0; // of the marching dashes
     Timer animation;
 
-    std::unique_ptr<RangeDrag> drag; // which this frame follows, in the pane where it began
-    GdkPoint grip = {};              // from the pointer to the nearest pixel of the cells that it took
+    std::unique_ptr<RangeDrag> drag;  // which this frame follows, in the pane where it began
+    GdkPoint grip = {};               // from the pointer to the nearest pixel of the cells that it took
+    cairo_rectangle_int_t taken = {}; // the place of these cells
+    GdkPoint slack = {};
 };
 } // namespace
 
@@ -324,12 +326,26 @@ static GdkPoint pixel_at(const OvCanvasItem *item, double x, double y)
 static constexpr GdkEventMask DRAG_EVENTS =
     GdkEventMask(GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK | GDK_BUTTON_PRESS_MASK);
 
-// Frame and handle lie half on the neighbours: the cells go as far as the hand does, wherever it took them.
+// A little beyond the cells that were taken counts as on them.
+static int held_back(int p, int first, int last, int slack)
+{
+    return p > last && p <= last + slack ? last : p < first && p >= first - slack ? first : p;
+}
+
+// Frame and handle lie half on the neighbours: the cells go as far as the hand does, wherever it took them. Who fills a column down
+// may drift a little to the side.
 static void follow_pointer(ItemCursor *ic, const GdkEventMotion *event)
 {
+    GdkPoint grip = ic->grip;
+    if (ic->style == ITEM_CURSOR_AUTOFILL) {
+        const auto [x, y, width, height] = ic->taken;
+        const GdkPoint p = pixel_at(ic, event->x, event->y);
+        grip = {held_back(p.x, x + 1, x + width - 1, ic->slack.x) - p.x,
+                held_back(p.y, y + 1, y + height - 1, ic->slack.y) - p.y};
+    }
     GdkEventMotion motion = *event;
-    motion.x += ic->grip.x / ic->canvas->pixels_per_unit;
-    motion.y += ic->grip.y / ic->canvas->pixels_per_unit;
+    motion.x += grip.x / ic->canvas->pixels_per_unit;
+    motion.y += grip.y / ic->canvas->pixels_per_unit;
     static constexpr auto follow = +[](QdlCanvas *, int col, int row, void *data) {
         static_cast<ItemCursor *>(data)->drag->follow(col, row);
         return false;
@@ -366,6 +382,8 @@ static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
     const CellPos taken = {qdl_canvas_find_col(gcanvas, held.x, nullptr),
                            qdl_canvas_find_row(gcanvas, held.y, nullptr)};
     special->grip = {held.x - p.x, held.y - p.y};
+    special->taken = ic->place;
+    special->slack = reach(ic, p, 8, 2);
     special->held_button = button;
     special->drag = fills ? fill_drag_new(gcanvas, bound) : move_drag_new(gcanvas, bound, taken);
     if (scg_special_cursor_bound_set(scg, &bound))

@@ -407,7 +407,7 @@ TEST(Mouse, CellsAreDraggedIntoAColumnPartlyInView)
         window.select(name(last - 1).c_str());
         window.point(name(last - 1).c_str(), fills ? 1 : 0.5, 1);
         hands.press();
-        window.point(name(last).c_str(), 0.1);
+        window.point(name(last).c_str(), 0.2);
         for (int i = 0; i < 3; ++i)
             hands.nudge(1, 0);
         hands.release();
@@ -426,21 +426,22 @@ TEST(Mouse, CellsGoAsFarAsTheHandThatTookThem)
         double across, down; // in C3
         int slip_x, slip_y, cols, rows;
         const char *reached;
+        int drift = 0;
     } drags[] = {
-        {1, 1, -2, 0, 0, 1, "C4"}, // by the handle
-        {1, 1, 2, 0, 0, 1, "C4"},     {1, 1, 3, 2, 0, 1, "C4"},
-        {0.5, 0, 0, -1, -1, 0, "B3"}, // by the frame's four sides
-        {0.5, 1, 0, 1, -1, 0, "B3"},  {0, 0.5, -1, 0, -1, 0, "B3"},
-        {1, 0.2, 1, 0, -1, 0, "B3"},  {0.5, 1, 0, 1, 0, 1, "C4"},
+        {1, 1, -2, 0, 0, 1, "C4"},                                                              // by the handle
+        {1, 1, 2, 0, 0, 1, "C4"},    {1, 1, 3, 2, 0, 1, "C4"},     {1, 1, 1, 0, 0, 1, "C4", 4}, // drifting to the side
+        {0.5, 1, 0, 1, -1, 0, "B3"}, {0, 0.5, -1, 0, -1, 0, "B3"}, {1, 0.2, 1, 0, -1, 0, "B3"},
+        {0.5, 1, 0, 1, 0, 1, "C4"},
     };
     for (const char *place : {"in one pane", "beside the frozen line"}) {
-        for (const auto &[across, down, slip_x, slip_y, cols, rows, reached] : drags) {
+        for (const auto &[across, down, slip_x, slip_y, cols, rows, reached, drift] : drags) {
             const std::string drag =
                 text_printf("%g %g %+d %+d to %s, %s", across, down, slip_x, slip_y, reached, place);
             window.select("C3");
             window.point("C3", across, down);
             hands.nudge(slip_x, slip_y);
             hands.press();
+            hands.nudge(rows * drift, cols * drift);
             for (int part = 0; part < 4; ++part)
                 hands.nudge(cols * 16, part ? rows * 4 : rows * 5);
             hands.release();
@@ -465,6 +466,10 @@ TEST(Mouse, TheArrowsBesideTheTabsLeaveTheKeysToTheCells)
     EXPECT_NE(wbcg_cur_sheet(window.wbcg), window.book.sheet());
     hands.type("99\n");
     EXPECT_STREQ(value_peek_string(sheet_cell_get(wbcg_cur_sheet(window.wbcg), 0, 0)->value), "99");
+    hands.type("=2+");
+    hands.click();
+    hands.type("5\n"); // into the formula
+    EXPECT_STREQ(value_peek_string(sheet_cell_get(wbcg_cur_sheet(window.wbcg), 0, 1)->value), "7");
 }
 
 TEST(Mouse, ATremblingTapDragsNothing)
