@@ -42,6 +42,7 @@ struct Group {
     std::vector<Item> items;
     double step = 0; // whole for everything but plain numbers
     bool is_real = false;
+    bool ends_months = false;        // the 31st of January, the 28th of February
     std::optional<TextSeries> texts; // if they count on
     OwnedFormat format = {};         // for all of them; null: each has its own
 };
@@ -134,7 +135,7 @@ static bool date_of(GDate *date, const Item &item, const QdlDateConventions *con
     return g_date_valid(date);
 }
 
-// Days of the month that differ make it a series of numbers, and so do two times of one day; else months that differ a series
+// Days of the month that differ make it a series of numbers, unless both are the last ones, and so do two times of one day; else months that differ a series
 // of months.
 static void find_date_step(Group &group, const QdlDateConventions *conv)
 {
@@ -143,7 +144,10 @@ static void find_date_step(Group &group, const QdlDateConventions *conv)
     if (valid && g_date_compare(&previous, &last) == 0) {
         group.kind = Kind::Number;
     } else if (group.kind == Kind::DayDate) {
-        if (!valid || g_date_get_day(&previous) != g_date_get_day(&last))
+        const bool is_same_day = valid && g_date_get_day(&previous) == g_date_get_day(&last);
+        group.ends_months =
+            valid && !is_same_day && g_date_is_last_of_month(&previous) && g_date_is_last_of_month(&last);
+        if (!is_same_day && !group.ends_months)
             group.kind = Kind::Number;
         else
             group.kind = g_date_get_month(&previous) != g_date_get_month(&last) ? Kind::MonthDate : Kind::YearDate;
@@ -215,6 +219,8 @@ static Value *date_value(const Group &group, double steps, const QdlDateConventi
         return value_dup(last.value.get());
     if (!datetime_g_add_months(&date, steps * (group.kind == Kind::YearDate ? 12 : 1)))
         return value_new_error_NUM(nullptr);
+    if (group.ends_months)
+        g_date_set_day(&date, g_date_get_days_in_month(g_date_get_month(&date), g_date_get_year(&date)));
     const int serial = datetime_g_to_serial(&date, conv);
     const double time = raw - std::floor(raw);
     return time >= 1e-6 ? value_new_float(serial + time) : value_new_int(serial);

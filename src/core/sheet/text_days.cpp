@@ -34,6 +34,15 @@ struct WrittenYear {
 };
 } // namespace
 
+// The second one of "21 Dec - 25 Dec" and "21.12. - 25.12."
+static bool is_day_of_month(const TextParts &parts, size_t i)
+{
+    if (i + 2 >= parts.size())
+        return false;
+    const std::string &sign = parts[i + 1].text;
+    return parts[i + 2].is_number ? sign == "." || sign == "/" : text_month(parts, i + 2) >= 0 && !is_range_sign(sign);
+}
+
 // Directly behind the day, or in full at another place: "2026: 28 Dec". Of two digits only what is near: "28 Dec 19:30" has none.
 static WrittenYear year_of(const TextParts &parts, size_t behind, int month)
 {
@@ -42,7 +51,8 @@ static WrittenYear year_of(const TextParts &parts, size_t behind, int month)
         const TextPart &part = parts[behind];
         if (part.text.size() == 4)
             return {behind, part.number};
-        if (part.text.size() == 2 && std::abs(century + part.number - nearest) <= 1 &&
+        if (part.text.size() == 2 && !is_day_of_month(parts, behind) &&
+            std::abs(century + part.number - nearest) <= 1 &&
             parts[behind - 1].text.find_first_not_of(" ,.-/'") == std::string::npos)
             return {behind, century + part.number};
     }
@@ -52,22 +62,32 @@ static WrittenYear year_of(const TextParts &parts, size_t behind, int month)
     return {parts.size(), nearest};
 }
 
-// "Mon 12/28" and "Mo 28.12.": without a weekday it may be anything.
+// Two numbers may be anything but beside a weekday or a week, or as a span: "Mon 12/28", "KW 53 (28.12.)", "28.12. - 1.1."
+static bool are_days(const TextParts &parts, const std::vector<TextDay> &days)
+{
+    if (days.size() == 2 && is_range_sign(parts[std::min(days[1].day, days[1].month) - 1].text))
+        return true;
+    return std::ranges::any_of(parts, [](const TextPart &part) {
+        return part.place_in(false) >= 0 || part.text.find("w/c ") != part.text.npos ||
+               part.text.find("KW ") != part.text.npos || part.text.find("Week ") != part.text.npos;
+    });
+}
+
 static std::vector<TextDay> numeric_days(const TextParts &parts)
 {
     std::vector<TextDay> days;
-    if (std::ranges::none_of(parts, [](const TextPart &part) { return part.place_in(false) >= 0; }))
-        return days;
     for (size_t i = 0; i + 2 < parts.size(); ++i) {
         const std::string &sign = parts[i + 1].text;
-        if (!is_day(parts, i) || !is_day(parts, i + 2) || (sign != "/" && sign != "."))
+        if (!is_day(parts, i) || !is_day(parts, i + 2) || !is_date_sign(sign))
             continue;
         const std::string text = parts[i].text + sign + parts[i + 2].text + (sign == "." ? "." : "");
         const OwnedValue value(read_date(text.c_str(), nullptr));
         GDate date;
         if (!value || !style_format_is_date(value->fmt) || !datetime_value_to_g(&date, value.get(), nullptr))
             continue;
-        const bool is_day_first = g_date_get_month(&date) == parts[i + 2].number;
+        const bool is_day_first = parts[i].number == parts[i + 2].number
+                                      ? !format_month_before_day()
+                                      : g_date_get_month(&date) == parts[i + 2].number;
         const size_t month = is_day_first ? i + 2 : i;
         const auto [year, number] = year_of(parts, i + 4, g_date_get_month(&date));
         g_date_set_year(&date, GDateYear(number));
@@ -75,10 +95,10 @@ static std::vector<TextDay> numeric_days(const TextParts &parts)
             days.push_back({is_day_first ? i : i + 2, month, year, int(g_date_get_julian(&date))});
         i += 3;
     }
-    return days;
+    return are_days(parts, days) ? days : std::vector<TextDay>();
 }
 
-std::vector<TextDay> text_days(const TextParts &parts)
+std::vector<TextDay> text_days(const TextParts &parts, bool is_behind)
 {
     const size_t none = parts.size();
     std::vector<TextDay> days;
@@ -89,7 +109,9 @@ std::vector<TextDay> text_days(const TextParts &parts)
         const auto stands_at = [&](size_t day) {
             return is_day(parts, day) && !parts_number_from_month(parts[std::max(day, month) - 1].text);
         };
-        const bool is_before = month >= 2 && stands_at(month - 2);
+        const auto is_taken = [&](const TextDay &day) { return day.day == month - 2; }; // "Jan 18-Jan 24"
+        const bool is_before = month >= 2 && stands_at(month - 2) && !(is_behind && stands_at(month + 2)) &&
+                               std::ranges::none_of(days, is_taken);
         const size_t day = is_before ? month - 2 : month + 2;
         if (!is_before && !stands_at(day))
             continue;

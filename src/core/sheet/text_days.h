@@ -5,5 +5,6 @@
 
 #include "core/sheet/text_series.h"
 
-std::vector<TextDay> text_days(const TextParts &parts);
+// `is_behind`: where numbers stand on both sides of a month, the one behind it is the day.
+std::vector<TextDay> text_days(const TextParts &parts, bool is_behind);
 void text_day_set(TextParts &parts, const TextDay &place, int julian);

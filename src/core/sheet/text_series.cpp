@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/calendar_names.h"
+#include "core/format/format.h"
 #include "core/sheet/text_days.h"
 
 #include <glib.h>
@@ -51,12 +52,18 @@ int TextPart::place_in(bool of_months) const
     return -1;
 }
 
+bool is_date_sign(const std::string &text)
+{
+    return text == "/" || text == "." || text == "-";
+}
+
 int text_month(const TextParts &parts, size_t at)
 {
     const auto has_day_of_another = [&] { // "mar 19 gen", "mar 19/1"
-        return at + 4 < parts.size() && parts[at + 2].is_number &&
-               (parts[at + 4].place_in(true) >= 0 ||
-                (parts[at + 4].is_number && (parts[at + 3].text == "/" || parts[at + 3].text == ".")));
+        const bool has_day = at >= 2 && parts[at - 2].is_number && parts[at - 1].text == " "; // "8 mar 10-12"
+        return !has_day && at + 4 < parts.size() && parts[at + 2].is_number &&
+               parts[at + 1].text.find_first_not_of(" ,") == std::string::npos &&
+               (parts[at + 4].place_in(true) >= 0 || (parts[at + 4].is_number && is_date_sign(parts[at + 3].text)));
     };
     return parts[at].place_in(false) >= 0 && has_day_of_another() ? -1 : parts[at].place_in(true);
 }
@@ -220,29 +227,65 @@ void TextSeries::set_period(TextParts &parts, int64_t count) const
         part.digits = 2;
 }
 
+// "Week 3 Jan 18" and "Week 4 Jan 25", where the month comes first: the number behind it is the day, unlike that of "28 Dec 19:30".
+static bool day_is_behind_month(const TextParts &previous, const TextParts &last)
+{
+    for (size_t i = 4; format_month_before_day() && i < last.size(); ++i)
+        if (text_month(last, i - 2) >= 0 && last[i - 1].text == " " && last[i].number != previous[i].number &&
+            std::abs(last[i - 4].number - previous[i - 4].number) == 1)
+            return true;
+    return false;
+}
+
 // Texts that are less than a month apart go on with the calendar.
 void TextSeries::count_days(const TextParts &previous)
 {
-    const std::vector<TextDay> before = text_days(previous);
-    std::vector<TextDay> found = text_days(last);
-    if (found.empty() || before.size() != found.size() || before[0].day != found[0].day)
+    const bool is_behind = day_is_behind_month(previous, last);
+    const std::vector<TextDay> before = text_days(previous, is_behind);
+    std::vector<TextDay> found = text_days(last, is_behind);
+    if (!std::ranges::equal(before, found, {}, &TextDay::day, &TextDay::day))
         return;
-    int step = found[0].julian - before[0].julian;
-    if (step < -180 && found[0].year == last.size()) // from December to January
-        step += 365;
-    if (step == 0 || std::abs(step) > 28)
+    std::vector<int> moved;
+    for (size_t i = 0; i < found.size(); ++i) {
+        const int ahead = found[i].julian - before[i].julian;
+        const bool passes_new_year = std::abs(ahead) > 180 && found[i].year == last.size();
+        moved.push_back(ahead + (!passes_new_year ? 0 : ahead < 0 ? 365 : -365));
+    }
+    const auto first = std::ranges::find_if(moved, [](int ahead) { return ahead != 0; }); // "since 1 Dec: 4 Jan"
+    if (first == moved.end())
         return;
-    for (size_t i = found.size(); i-- > 1;)
-        if (found[i].julian - before[i].julian != step && found[i].month == last.size()) // "Lesson 2 - 11 Jan"
+    const int step = *first;
+    const TextDay &leader = found[size_t(first - moved.begin())];
+    const bool is_same_day = previous[leader.day].number == last[leader.day].number; // "1 Feb", "1 Mar"
+    if (std::abs(step) > 28 || is_same_day || leader.month == last.size())
+        return;
+    // What doesn't go along: "11 Jan, due 1 Feb", "Mon 4/1 9-5", and what only looks like the other end of "4-8 Jan", such as
+    // "Lesson 2 - 11 Jan", and "Day 2 - 5 Jan" of a list by days.
+    for (size_t i = found.size(); i-- > 0;) {
+        const bool counts = found[i].month == last.size() && std::abs(step) == 1 &&
+                            last[std::min(found[i].day, found[i - 1].day) + 1].text.find(' ') != std::string::npos;
+        if (moved[i] != step || counts)
             found.erase(found.begin() + long(i));
+    }
     days = std::move(found);
     day_step = step;
+    int digits = 1; // "Mo 25.01." is followed by "Mo 01.02."
+    for (const TextDay &day : days)
+        for (const size_t part : {day.day, day.month})
+            if (part < last.size())
+                digits = std::max({digits, previous[part].digits, last[part].digits});
     for (const TextDay &day : days)
         for (const size_t part : {day.day, day.month, day.year})
-            if (part < last.size())
+            if (part < last.size()) {
                 steps[part] = 0;
-    if (period && text_month(last, period->place) >= 0)
-        period_step = 0;
+                last[part].digits = part == day.year ? last[part].digits : digits;
+            }
+    if (!period || text_month(last, period->place) < 0)
+        return;
+    period_step = 0;
+    if (std::ranges::none_of(days,
+                             [&](const TextDay &day) { return day.year == period->year; })) // "Invoice 2042, 4 Jan"
+        steps[period->year] = last[period->year].number - previous[period->year].number;
 }
 
 // ---- What follows
@@ -362,6 +405,9 @@ std::string TextSeries::text(int64_t so_many) const
             ends_season ? (last[0].number + so_many * steps[0] + 1) % 100 : part.number + so_many * steps[i];
         if (part.is_number && number < 0 && i > 0 && i + 1 < parts.size())
             return written; // "1.5 kg" isn't followed by "1.-15 kg"
+        const bool is_group = i > 0 && part.text.size() == 3 && (parts[i - 1].text == "." || parts[i - 1].text == ",");
+        if (part.is_number && is_group && std::abs(number) > 999) // nor "1.750 copies" by "1.1000 copies"
+            return written;
         if (!moves) {
             text += part.text;
         } else if (part.is_number) {

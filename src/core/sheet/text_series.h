@@ -24,6 +24,7 @@ struct TextPart {
 using TextParts = std::vector<TextPart>;
 
 TextParts text_parts(const std::string &text);
+bool is_date_sign(const std::string &text); // between the numbers of "28.12."
 int text_month(const TextParts &parts,
                size_t at); // 0 for January; -1: none, like the "mar" of "mar 19 gen", which is a Tuesday
 

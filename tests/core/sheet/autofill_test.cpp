@@ -166,7 +166,8 @@ TEST(Autofill, ContinuesDates)
         const char *result;
     } cases[] = {
         {"yyyy-mm-dd", {38017, 38077}, "38138 38199 38260 38321"}, // the last days of January and March
-        {"yyyy-mm-dd", {38017, 38046}, "38075 38104 38133 38162"}, // 29 days
+        {"yyyy-mm-dd", {38017, 38046}, "38077 38107 38138 38168"}, // the ends of January and February
+        {"yyyy-mm-dd", {38077, 38168}, "38260 38352 38442 38533"}, // quarters' ends
         {"yyyy", {38046}, "38411 38776 39141 39507"},              // the 29th of February
         {"mmm-yyyy", {38001.5}, "38032.5 38061.5 38092.5 38122.5"},
     };
@@ -198,6 +199,14 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
         {"Week 3: Jan 18-24\nWeek 4: Jan 25-31", "Week 5: Feb 1-7 Week 6: Feb 8-14"},
         {"lesson 2 - 18 Jan\nlesson 3 - 25 Jan", "lesson 4 - 1 Feb lesson 5 - 8 Feb"},
         {"Wed 12/30\nThu 12/31", "Fri 1/1 Sat 1/2"},
+        {"rent 1 Feb\nrent 1 Mar", "rent 1 Apr rent 1 May"},
+        {"Day 30: 2 Feb\nDay 31: 3 Feb", "Day 32: 4 Feb Day 33: 5 Feb"},
+        {"18 Jan shift\n25 Jan shift", "1 Feb shift 8 Feb shift"},
+        {"04 Jan shift\n25 Jan shift", "15 Feb shift 08 Mar shift"},
+        {"14 Dec - 18 Dec\n21 Dec - 25 Dec", "28 Dec - 1 Jan 4 Jan - 8 Jan"},
+        {"Fri 12/25\nFri 1/1", "Fri 1/8 Fri 1/15"},
+        {"Mon 1/4 9-5\nTue 1/5 9-5", "Wed 1/6 9-5 Thu 1/7 9-5"},
+        {"Invoice 2041, 4 Jan\nInvoice 2042, 11 Jan", "Invoice 2043, 18 Jan Invoice 2044, 25 Jan"},
         {"No. 1 Jan\nNo. 2 Feb", "No. 3 Mar No. 4 Apr"},
         {"class 21 Dec 19:30\nclass 28 Dec 19:30", "class 4 Jan 19:30 class 11 Jan 19:30"},
     };
