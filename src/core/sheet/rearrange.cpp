@@ -25,7 +25,11 @@ static void restore_cut_formulas(Sheet *sheet, std::vector<CutFormula> &cut)
 
 bool is_read_elsewhere(const RangeRef &ref, const Sheet *own)
 {
-    return ref.a.sheet && ref.a.sheet != own && (!ref.b.sheet || ref.b.sheet == ref.a.sheet);
+    if (!ref.a.sheet)
+        return false;
+    const Sheet *other = ref.b.sheet ? ref.b.sheet : ref.a.sheet;
+    const auto [first, last] = std::minmax(ref.a.sheet->index_in_wb, other->index_in_wb);
+    return other->workbook != own->workbook || own->index_in_wb < first || own->index_in_wb > last;
 }
 
 static void go_on_reading_elsewhere(Sheet *sheet, Cell *cell, const CellPos &before)

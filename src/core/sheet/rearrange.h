@@ -13,7 +13,7 @@
 
 struct SheetObject;
 
-bool is_read_elsewhere(const RangeRef &ref, const Sheet *own); // on one other sheet
+bool is_read_elsewhere(const RangeRef &ref, const Sheet *own); // on other sheets alone
 
 // A formula of which a reference left the sheet when it was moved, as it was.
 struct CutFormula {
