@@ -298,8 +298,7 @@ std::string wbcg_edit_get_display_text(WorkbookControlGUI *wbcg)
         edit.auto_completing = false;
     if (!edit.auto_completing || !edit.completion_text.starts_with(text))
         return text;
-    const char next = edit.completion_text[text.size()];
-    if (!text.empty() && g_ascii_isdigit(text.back()) && g_ascii_isdigit(next)) // "Room 1" isn't a part of "Room 12"
+    if (!text.empty() && g_ascii_isdigit(text.back())) // neither "Room 12" nor "Room 1A" is meant by "Room 1"
         return text;
     if (!edit.is_complete)
         edit.is_complete = is_complete(wbcg, text);
@@ -733,6 +732,7 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     Sheet *sheet = wbcg->editing_sheet;
     SheetView *sv = sheet_get_view(sheet, wbcg->wb_view);
     const std::string text = text_of(wbcg);
+    const bool is_corrected = !wbcg->edit_line.typed_on.empty();
     if (result != WBC_EDIT_REJECT) {
         const KeptKeys kept(wbcg->edit_line.typed_on);
         if (!store(wbcg, sv, result, showed_dialog))
@@ -757,7 +757,8 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     wbcg_auto_complete_destroy(wbcg);
     wb_control_style_feedback(wbcg, nullptr);
     std::vector<OwnedEvent> typed_on = std::exchange(wbcg->edit_line.typed_on, {});
-    drop_kept_word(typed_on, text);
+    if (is_corrected)
+        drop_kept_word(typed_on, text);
     if (result == WBC_EDIT_ACCEPT && key_leads_on(wbcg) && bring_kept_keys(wbcg_toplevel(wbcg), typed_on))
         wbcg->edit_line.is_given_up = false;
     return true;

@@ -45,6 +45,7 @@ struct CellEditing {
         int start = 0, end = 0;
     } marked;                         // letters that were marked when the keys went elsewhere
     std::string composed;             // by an input method; the entry shows it, and doesn't hold it yet
+    bool word_is_refused = false;     // that is typed beside a dialog
     std::vector<OwnedEvent> typed_on; // keys for the next cells that came while a message refused the text
 
     Ref<Complete> auto_complete; // null when no text is proposed

@@ -206,7 +206,7 @@ static bool all_may_go(const std::vector<WorkbookControlGUI *> &windows, const O
             return false;
     // Files that were saved before another workbook got its place name that one as it was called before.
     return std::ranges::none_of(endings, [](const Ending &ending) {
-        return !ending.is_discarded && ending.loses_something() &&
+        return !ending.is_discarded && gui_file_has_place(ending.wb) && ending.loses_something() &&
                !gui_file_save(ending.windows.front(), ending.wb->wb_views.front(), SAVE_BEFORE_CLOSING);
     });
 }

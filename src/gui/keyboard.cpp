@@ -41,7 +41,8 @@ void wbcg_return_keys(WorkbookControlGUI *wbcg)
     if (!wbcg->toplevel || renamed_tab(wbcg))
         return;
     GtkWidget *focus = gtk_window_get_focus(wbcg_toplevel(wbcg));
-    if (!wbcg_is_editing(wbcg) || ((!focus || is_in_bars(wbcg, focus)) && !wbcg->edit_line.has_keys))
+    const bool is_elsewhere = !focus || focus == wbcg->notebook || is_in_bars(wbcg, focus);
+    if (!wbcg_is_editing(wbcg) || (is_elsewhere && !wbcg->edit_line.has_keys))
         wbcg_focus_cur_scg(wbcg);
     else if (wbcg->edit_line.has_keys)
         wbcg_edit_take_keys_back(wbcg);
@@ -189,14 +190,27 @@ static void focus_moved(GtkWindow *window, GtkWidget *to, WorkbookControlGUI *wb
         wbcg_focus_cur_scg(wbcg);
 }
 
-// While a dialog is on the edit line, no cell is typed into. What has a use for the letter keeps it: a field in the bars, and an
-// entry of the dialog that takes ranges, which is typed into from the grid.
-static bool is_for_dialog(const WorkbookControlGUI *wbcg, GtkWidget *focus, const GdkEventKey *event)
+// While a dialog is on the edit line, no cell is typed into, and what is meant for one is no order to the dialog either. An entry
+// that takes ranges may go on with ":" or ",", and Enter behind the range that was picked does what the dialog is for.
+static bool is_refused_beside_dialog(WorkbookControlGUI *wbcg, GtkWidget *focus, const GdkEventKey *event)
 {
-    const GtkWidget *dialog = wbcg_edit_get_guru(wbcg);
-    return dialog && gtk_widget_get_mapped(const_cast<GtkWidget *>(dialog)) && !wbcg_edit_entry_redirect_p(wbcg) &&
-           !is_in_bars(wbcg, focus) && !renamed_tab(wbcg) && !(event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK)) &&
-           gives_letter(event->keyval);
+    static constexpr guint ends_or_changes[] = {GDK_KEY_Return,       GDK_KEY_KP_Enter, GDK_KEY_Tab,
+                                                GDK_KEY_ISO_Left_Tab, GDK_KEY_Delete,   GDK_KEY_BackSpace};
+    GtkWidget *dialog = wbcg_edit_get_guru(wbcg);
+    if (!dialog || event->is_modifier || is_in_bars(wbcg, focus) || renamed_tab(wbcg) ||
+        event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK))
+        return false;
+    // Another dialog may be in front of it, such as the choice of a function.
+    const bool is_shown = gtk_widget_get_mapped(dialog), is_editing = is_shown && wbcg_is_editing(wbcg);
+    const bool takes_ranges =
+        is_shown && wbcg_edit_entry_redirect_p(wbcg) && (is_editing || !is_edit_line(wbcg, focus));
+    const bool was_refused = std::exchange(wbcg->edit_line.word_is_refused, false);
+    if (gives_letter(event->keyval))
+        return wbcg->edit_line.word_is_refused =
+                   !takes_ranges ||
+                   (wbcg->rangesel && !is_editing && g_unichar_isalnum(gdk_keyval_to_unicode(event->keyval)));
+    return !is_editing && (!takes_ranges || was_refused) &&
+           std::ranges::find(ends_or_changes, event->keyval) != std::end(ends_or_changes);
 }
 
 static void turn_keys(WorkbookControlGUI *wbcg)
@@ -211,38 +225,6 @@ static void turn_keys(WorkbookControlGUI *wbcg)
     }
 }
 
-// A word that is typed on the sheet is no order to the dialog beside it: the Enter that ends it presses no button there.
-static guint32 word_time; // of its last letter; 0: it has ended
-
-static bool ends_word(const GdkEventKey *event)
-{
-    constexpr guint32 PAUSE = 1500;
-    const bool is_enter = event->keyval == GDK_KEY_Return || event->keyval == GDK_KEY_KP_Enter;
-    return event->time - std::exchange(word_time, 0) < PAUSE && is_enter;
-}
-
-static gboolean word_goes_on(GtkWidget *dialog, GdkEventKey *event, void *)
-{
-    if (event->is_modifier)
-        return false;
-    if (gives_letter(event->keyval)) {
-        word_time = event->time;
-        return false;
-    }
-    g_signal_handlers_disconnect_by_func(dialog, reinterpret_cast<gpointer>(word_goes_on), nullptr);
-    if (!ends_word(event))
-        return false;
-    gtk_widget_error_bell(dialog);
-    return true;
-}
-
-// An empty field: nobody adds to a text that is there already from the sheet.
-static bool waits_for_text(GtkWindow *dialog)
-{
-    GtkWidget *focus = gtk_window_get_focus(dialog);
-    return GTK_IS_TEXT_VIEW(focus) || (GTK_IS_ENTRY(focus) && gtk_entry_get_text_length(GTK_ENTRY(focus)) == 0);
-}
-
 static gboolean key_pressed(GtkWindow *window, GdkEventKey *event, WorkbookControlGUI *wbcg)
 {
     if (wbcg->waiting_keys) {
@@ -250,22 +232,11 @@ static gboolean key_pressed(GtkWindow *window, GdkEventKey *event, WorkbookContr
         return true;
     }
     GtkWidget *focus = gtk_window_get_focus(window);
-    if (is_for_dialog(wbcg, focus, event)) {
-        auto *dialog = GTK_WINDOW(wbcg_edit_get_guru(wbcg));
-        if (!waits_for_text(dialog)) {
-            word_time = event->time;
-            gtk_widget_error_bell(wbcg->toplevel);
-            wbcg_set_status_text(wbcg, wbcg_edit_guru_refusal(wbcg).c_str());
-            return true;
-        }
-        gtk_window_present(dialog);
-        window_take_keys(dialog);
-        g_signal_handlers_disconnect_by_func(dialog, reinterpret_cast<gpointer>(word_goes_on), nullptr);
-        g_signal_connect(dialog, "key-press-event", G_CALLBACK(word_goes_on), nullptr);
-        return gtk_widget_event(GTK_WIDGET(dialog), reinterpret_cast<GdkEvent *>(event)), true;
-    }
-    if (!event->is_modifier && wbcg_edit_get_guru(wbcg) && ends_word(event))
+    if (is_refused_beside_dialog(wbcg, focus, event)) {
+        gtk_widget_error_bell(wbcg->toplevel);
+        wbcg_set_status_text(wbcg, wbcg_edit_guru_refusal(wbcg).c_str());
         return true;
+    }
     constexpr unsigned modifiers = GDK_SHIFT_MASK | GDK_CONTROL_MASK | GDK_MOD1_MASK;
     if (event->keyval == GDK_KEY_F2 && !(event->state & modifiers) && wbcg_is_editing(wbcg) &&
         !wbcg_edit_get_guru(wbcg) && !is_in_bars(wbcg, focus)) {

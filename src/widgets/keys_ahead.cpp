@@ -187,16 +187,15 @@ void keep_key(const GdkEventKey *event)
 void drop_kept_word(std::vector<OwnedEvent> &keys, const std::string &word)
 {
     std::string typed;
-    for (size_t i = 0; i < keys.size(); ++i) {
-        if (const guint key = keys[i]->key.keyval; gives_letter(key)) {
-            char letter[6];
-            typed.append(letter, size_t(g_unichar_to_utf8(gdk_keyval_to_unicode(key), letter)));
-        } else {
-            if (typed == word)
-                keys.erase(keys.begin(), keys.begin() + long(i) + 1);
+    for (const OwnedEvent &event : keys) {
+        char letter[6];
+        if (gives_letter(event->key.keyval))
+            typed.append(letter, size_t(g_unichar_to_utf8(gdk_keyval_to_unicode(event->key.keyval), letter)));
+        else if (event != keys.back())
             return;
-        }
     }
+    if (typed == word)
+        keys.clear();
 }
 
 bool bring_kept_keys(GtkWindow *window, std::vector<OwnedEvent> &keys)

@@ -34,7 +34,8 @@ public:
 };
 bool keys_are_kept();
 void keep_key(const GdkEventKey *event); // if they are
-// Whoever corrects a text types it into the message first, and then once more: this one isn't meant for the next cell.
+// Whoever corrects a text types it into the message first, looks up, and types it once more: this one isn't meant for the next
+// cell. Who has typed on copies a list, in which the next entry may well read the same.
 void drop_kept_word(std::vector<OwnedEvent> &keys, const std::string &word);
 // Before what is typed next. Only what holds a text is brought: who has pressed "n" or Enter twice meant the message. True if
 // it was.

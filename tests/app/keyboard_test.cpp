@@ -301,43 +301,28 @@ TEST(Keyboard, ClicksBehindTheQuestionAboutAPastedTextAreNone)
     gtk_clipboard_clear(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD));
 }
 
-TEST(Keyboard, IsForTheDialogThatTakesNoRanges)
-{
-    Hands hands;
-    AppWindow window("1");
-    for (const char *opens : {"EditNames", "EditGoto", "InsertComment", "InsertHyperlink"}) {
-        window.choose(opens);
-        ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); })) << opens;
-        auto *dialog = GTK_WINDOW(wbcg_edit_get_guru(window.wbcg));
-        window.click("A2"); // beside it
-        ASSERT_TRUE(gtk_window_is_active(wbcg_toplevel(window.wbcg))) << opens;
-        hands.type("abc\n"); // as into a cell
-        GtkWidget *field = gtk_window_get_focus(dialog);
-        const std::string text = GTK_IS_TEXT_VIEW(field) ? quadrel_textview_get_text(GTK_TEXT_VIEW(field))
-                                 : GTK_IS_ENTRY(field)   ? gtk_entry_get_text(GTK_ENTRY(field))
-                                                         : "";
-        EXPECT_EQ(text, "abc") << opens;
-        gtk_widget_destroy(GTK_WIDGET(dialog));
-        hands.settle();
-        EXPECT_EQ(window.edit_line() + window.selection(), "1$A$1") << opens;
-    }
-}
-
-TEST(Keyboard, CarriesOutNoDialogWithAWordMeantForACell)
+TEST(Keyboard, CarriesOutNoDialogWithWhatIsMeantForACell)
 {
     Hands hands;
     AppWindow window("1 | 2\n3 | 4");
-    for (const char *opens : {"EditDeleteCells", "ColumnSize"}) {
+    for (const char *opens :
+         {"EditDeleteCells", "ColumnSize", "InsertHyperlink", "EditReplace", "RandomGenerator", "DataSort"}) {
         window.select("A1");
         window.choose(opens);
         ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); })) << opens;
         GtkWidget *dialog = wbcg_edit_get_guru(window.wbcg);
+        gtk_window_move(GTK_WINDOW(dialog), 500, 300);
+        hands.settle();
         const std::string before = snapshot(window.book.wb);
-        window.click("A2"); // beside it
-        ASSERT_TRUE(gtk_window_is_active(wbcg_toplevel(window.wbcg))) << opens;
-        hands.type("milk\n");
-        EXPECT_EQ(snapshot(window.book.wb), before) << opens;
-        ASSERT_EQ(wbcg_edit_get_guru(window.wbcg), dialog) << opens;
+        for (const char *typed : {"milk\tbread\n", "25\n"}) {
+            window.click("A2"); // beside it
+            ASSERT_TRUE(gtk_window_is_active(wbcg_toplevel(window.wbcg))) << opens;
+            hands.type(typed);
+            hands.click(GTK_WIDGET(wbcg_get_entry(window.wbcg))); // nor in the edit line
+            hands.type(typed);
+            EXPECT_EQ(snapshot(window.book.wb), before) << opens << ": " << typed;
+            ASSERT_EQ(wbcg_edit_get_guru(window.wbcg), dialog) << opens << ": " << typed;
+        }
         gtk_widget_destroy(dialog);
         hands.settle();
     }
