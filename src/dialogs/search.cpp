@@ -258,7 +258,11 @@ void dialog_search(WorkbookControlGUI *wbcg)
     gtk_tree_view_set_enable_search(view, false);
     g_signal_connect(view, "key-press-event", G_CALLBACK(typed), dialog);
     dialog->on<&SearchDialog::cursor_changed>(view, "cursor-changed");
-    dialog->on<&SearchDialog::go_on>(view, "row-activated");
+    static constexpr auto enter = +[](GtkTreeView *, gboolean, SearchDialog *dialog) -> gboolean {
+        dialog->go_on();
+        return true; // a double click chooses its row, and no more
+    };
+    g_signal_connect(view, "select-cursor-row", G_CALLBACK(enter), dialog);
     dialog->clicked<&SearchDialog::go_back>("prev_button");
     dialog->clicked<&SearchDialog::go_on>("next_button");
     dialog->clicked<&SearchDialog::search>("search_button");

@@ -60,7 +60,8 @@ bool FollowedRange::takes_back(const QdlExprRelocateInfo &move, const Step &step
     return move.col_offset == -earlier.col_offset && move.row_offset == -earlier.row_offset && move.origin == arrived;
 }
 
-void FollowedRange::follow(const QdlExprRelocateInfo &move, const std::vector<Range> &lost)
+void FollowedRange::follow(const QdlExprRelocateInfo &move, const std::vector<Range> &lost,
+                           const std::shared_ptr<const ColRowShift> &shift)
 {
     if (!steps.empty() && takes_back(move, steps.back())) {
         set(std::move(steps.back().before));
@@ -77,15 +78,15 @@ void FollowedRange::follow(const QdlExprRelocateInfo &move, const std::vector<Ra
     for (const Range &range : lost)
         rewrite(relocation_off_sheet(move.target_sheet, range));
     rewrite(move);
-    if (place != before)
-        steps.push_back(
-            {move, move.shift ? std::make_shared<const ColRowShift>(*move.shift) : nullptr, std::move(before)});
+    if (place != before || !get()) // while it is gone, too: the undo that brings it back is told from the others
+        steps.push_back({move, shift, std::move(before)});
 }
 
 void followed_ranges_relocate(const QdlExprRelocateInfo &move, const std::vector<Range> &lost)
 {
+    const auto shift = move.shift && !all.empty() ? std::make_shared<const ColRowShift>(*move.shift) : nullptr;
     for (FollowedRange *followed : all)
-        followed->follow(move, lost);
+        followed->follow(move, lost, shift);
 }
 
 void followed_ranges_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place)

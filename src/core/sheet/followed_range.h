@@ -32,7 +32,9 @@ private:
     std::function<void()> moved;
     bool has_moved = false;
 
-    void follow(const QdlExprRelocateInfo &move, const std::vector<Range> &lost);
+    // `shift`: a copy of that of the move, for all who follow it.
+    void follow(const QdlExprRelocateInfo &move, const std::vector<Range> &lost,
+                const std::shared_ptr<const ColRowShift> &shift = {});
     void set(OwnedExpr place);
     static bool takes_back(const QdlExprRelocateInfo &move, const Step &step);
 
