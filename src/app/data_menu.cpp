@@ -53,8 +53,8 @@ static void add_filter(WorkbookControlGUI *wbcg)
         return;
     Sheet *sheet = wbcg_cur_sheet(wbcg);
     Range region = *selected;
-    if (Range used = region; range_clip_to_finite(&used, sheet)) // buttons stand on the columns that hold something
-        region.end.col = used.end.col;
+    if (range_clip_to_finite(&region, sheet) && !range_equal(&region, selected)) // of whole columns, the table is meant
+        region.end.row = last_row_above_totals(sheet, region, region.start.row);
     if (region.start.row == region.end.row)
         sheet_filter_guess_region(sheet, &region);
     if (region.start.row == region.end.row)

@@ -4,6 +4,7 @@
 #include "core/formula/recalc.h"
 #include "core/numeric/noise.h"
 #include "core/numeric/special.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
@@ -191,7 +192,10 @@ std::vector<int> do_tabulation(WorkbookControl *wbc, const TabulationSpecs &spec
             before[i].release());
     workbook_recalc(tabulation.wb);
     std::vector<int> indices;
-    for (const Sheet *sheet : tabulation.sheets)
+    for (Sheet *sheet : tabulation.sheets) {
+        const Range cells = sheet_get_extent_of_cells(sheet);
+        sheet_cols_widen_for_numbers(sheet, &cells);
         indices.insert(indices.begin(), sheet->index_in_wb);
+    }
     return indices;
 }

@@ -401,7 +401,7 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
     AppWindow whole(" | Name | Age\n | Mia | 40");
     whole.select("A1:IV65536");
     whole.choose("DataAutoFilter");
-    EXPECT_STREQ(range_name(&whole.book.sheet()->filters[0]->r), "A1:C65536"); // with what comes below
+    EXPECT_STREQ(range_name(&whole.book.sheet()->filters[0]->r), "A1:C2");
 
     AppWindow totals("Name | Age\nMia | 40\nLeo | 30\nall | =SUM(B2:B3)\nmean | =B4/2");
     for (const char *place : {"A4", "A5"}) {
