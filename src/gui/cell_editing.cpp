@@ -735,8 +735,11 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     const bool is_corrected = !wbcg->edit_line.typed_on.empty();
     if (result != WBC_EDIT_REJECT) {
         const KeptKeys kept(wbcg->edit_line.typed_on);
-        if (!store(wbcg, sv, result, showed_dialog))
+        if (!store(wbcg, sv, result, showed_dialog)) {
+            if (!key_leads_on(wbcg)) // what was typed behind a click is for the cell that was clicked
+                wbcg->edit_line.typed_on.clear();
             return false;
+        }
     } else {
         discard(wbcg, sv);
     }
