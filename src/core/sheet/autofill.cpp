@@ -145,8 +145,10 @@ static void find_date_step(Group &group, const QdlDateConventions *conv)
         group.kind = Kind::Number;
     } else if (group.kind == Kind::DayDate) {
         const bool is_same_day = valid && g_date_get_day(&previous) == g_date_get_day(&last);
-        group.ends_months =
-            valid && !is_same_day && g_date_is_last_of_month(&previous) && g_date_is_last_of_month(&last);
+        group.ends_months = !is_same_day && std::ranges::all_of(group.items, [conv](const Item &item) {
+            GDate day;
+            return date_of(&day, item, conv) && g_date_is_last_of_month(&day);
+        });
         if (!is_same_day && !group.ends_months)
             group.kind = Kind::Number;
         else

@@ -168,6 +168,7 @@ TEST(Autofill, ContinuesDates)
         {"yyyy-mm-dd", {38017, 38077}, "38138 38199 38260 38321"}, // the last days of January and March
         {"yyyy-mm-dd", {38017, 38046}, "38077 38107 38138 38168"}, // the ends of January and February
         {"yyyy-mm-dd", {38077, 38168}, "38260 38352 38442 38533"}, // quarters' ends
+        {"yyyy-mm-dd", {38261, 38291, 38321}, "38351 38381 38411 38441"}, // every 30 days
         {"yyyy", {38046}, "38411 38776 39141 39507"},              // the 29th of February
         {"mmm-yyyy", {38001.5}, "38032.5 38061.5 38092.5 38122.5"},
     };
