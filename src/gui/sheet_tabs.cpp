@@ -247,6 +247,8 @@ static gboolean tab_pressed(GtkWidget *, const GdkEvent *event, SheetControlGUI 
         if (!tab || !scg_get_wbcg(tab.get()))
             return false;
         WorkbookControlGUI *wbcg = scg_get_wbcg(tab.get());
+        if (element.index != REMOVE && element.index != RENAME && !wbcg_finish_typing(wbcg))
+            return false;
         switch (element.index) {
         case MANAGE:
             window_dialogs.sheet_order(wbcg);

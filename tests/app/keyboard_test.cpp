@@ -305,13 +305,15 @@ TEST(Keyboard, CarriesOutNoDialogWithWhatIsMeantForACell)
 {
     Hands hands;
     AppWindow window("1 | 2\n3 | 4");
+    gtk_window_move(wbcg_toplevel(window.wbcg), 0, 0);
+    window.settle();
     for (const char *opens :
          {"EditDeleteCells", "ColumnSize", "InsertHyperlink", "EditReplace", "RandomGenerator", "DataSort"}) {
         window.select("A1");
         window.choose(opens);
         ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); })) << opens;
         GtkWidget *dialog = wbcg_edit_get_guru(window.wbcg);
-        gtk_window_move(GTK_WINDOW(dialog), 500, 300);
+        gtk_window_move(GTK_WINDOW(dialog), 640, 0);
         hands.settle();
         const std::string before = snapshot(window.book.wb);
         for (const char *typed : {"milk\tbread\n", "25\n"}) {
@@ -319,6 +321,7 @@ TEST(Keyboard, CarriesOutNoDialogWithWhatIsMeantForACell)
             ASSERT_TRUE(gtk_window_is_active(wbcg_toplevel(window.wbcg))) << opens;
             hands.type(typed);
             hands.click(GTK_WIDGET(wbcg_get_entry(window.wbcg))); // nor in the edit line
+            ASSERT_TRUE(gtk_window_is_active(wbcg_toplevel(window.wbcg))) << opens;
             hands.type(typed);
             EXPECT_EQ(snapshot(window.book.wb), before) << opens << ": " << typed;
             ASSERT_EQ(wbcg_edit_get_guru(window.wbcg), dialog) << opens << ": " << typed;
