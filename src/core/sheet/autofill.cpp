@@ -135,8 +135,8 @@ static bool date_of(GDate *date, const Item &item, const QdlDateConventions *con
     return g_date_valid(date);
 }
 
-// Days of the month that differ make it a series of numbers, unless both are the last ones, and so do two times of one day; else months that differ a series
-// of months.
+// Days of the month that differ make it a series of numbers, unless all of them are the last ones, and so do two times of one day;
+// else months that differ a series of months.
 static void find_date_step(Group &group, const QdlDateConventions *conv)
 {
     GDate previous, last;
@@ -145,10 +145,14 @@ static void find_date_step(Group &group, const QdlDateConventions *conv)
         group.kind = Kind::Number;
     } else if (group.kind == Kind::DayDate) {
         const bool is_same_day = valid && g_date_get_day(&previous) == g_date_get_day(&last);
-        group.ends_months = !is_same_day && std::ranges::all_of(group.items, [conv](const Item &item) {
+        bool has_others = false; // 31 March, 30 June, 30 September; but 30 June and 30 September alone are the 30th
+        const bool all_end_months = std::ranges::all_of(group.items, [&](const Item &item) {
             GDate day;
-            return date_of(&day, item, conv) && g_date_is_last_of_month(&day);
+            const bool ends_month = date_of(&day, item, conv) && g_date_is_last_of_month(&day);
+            has_others |= ends_month && g_date_get_day(&day) != g_date_get_day(&last);
+            return ends_month;
         });
+        group.ends_months = all_end_months && has_others;
         if (!is_same_day && !group.ends_months)
             group.kind = Kind::Number;
         else

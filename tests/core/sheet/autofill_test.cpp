@@ -165,11 +165,12 @@ TEST(Autofill, ContinuesDates)
         std::vector<double> source;
         const char *result;
     } cases[] = {
-        {"yyyy-mm-dd", {38017, 38077}, "38138 38199 38260 38321"}, // the last days of January and March
-        {"yyyy-mm-dd", {38017, 38046}, "38077 38107 38138 38168"}, // the ends of January and February
-        {"yyyy-mm-dd", {38077, 38168}, "38260 38352 38442 38533"}, // quarters' ends
+        {"yyyy-mm-dd", {38017, 38077}, "38138 38199 38260 38321"},        // the last days of January and March
+        {"yyyy-mm-dd", {38017, 38046}, "38077 38107 38138 38168"},        // the ends of January and February
+        {"yyyy-mm-dd", {38077, 38168}, "38260 38352 38442 38533"},        // quarters' ends
         {"yyyy-mm-dd", {38261, 38291, 38321}, "38351 38381 38411 38441"}, // every 30 days
-        {"yyyy", {38046}, "38411 38776 39141 39507"},              // the 29th of February
+        {"yyyy-mm-dd", {38077, 38168, 38260}, "38352 38442 38533 38625"},
+        {"yyyy", {38046}, "38411 38776 39141 39507"}, // the 29th of February
         {"mmm-yyyy", {38001.5}, "38032.5 38061.5 38092.5 38122.5"},
     };
     for (const auto &c : cases) {
@@ -203,31 +204,19 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
         {"rent 1 Feb\nrent 1 Mar", "rent 1 Apr rent 1 May"},
         {"Day 30: 2 Feb\nDay 31: 3 Feb", "Day 32: 4 Feb Day 33: 5 Feb"},
         {"18 Jan shift\n25 Jan shift", "1 Feb shift 8 Feb shift"},
-        {"04 Jan shift\n25 Jan shift", "15 Feb shift 08 Mar shift"},
+        {"04 Jan shift\n18 Jan shift", "01 Feb shift 15 Feb shift"},
         {"14 Dec - 18 Dec\n21 Dec - 25 Dec", "28 Dec - 1 Jan 4 Jan - 8 Jan"},
         {"Fri 12/25\nFri 1/1", "Fri 1/8 Fri 1/15"},
         {"Mon 1/4 9-5\nTue 1/5 9-5", "Wed 1/6 9-5 Thu 1/7 9-5"},
         {"Invoice 2041, 4 Jan\nInvoice 2042, 11 Jan", "Invoice 2043, 18 Jan Invoice 2044, 25 Jan"},
-        {"No. 1 Jan\nNo. 2 Feb", "No. 3 Mar No. 4 Apr"},
-        {"class 21 Dec 19:30\nclass 28 Dec 19:30", "class 4 Jan 19:30 class 11 Jan 19:30"},
-    };
-    for (const auto &c : cases) {
-        const TestBook book(c.source);
-        sheet_autofill(book.sheet(), true, 0, 0, 1, 2, 0, 3);
-        EXPECT_EQ(column(book, 2, 2), c.result);
-    }
-}
-
-// No numbers stand for them.
-TEST(Autofill, ContinuesDaysBefore1900)
-{
-    const struct {
-        const char *source, *result;
-    } cases[] = {
+        // Before 1900 there are texts alone.
         {"Nov 1837\nDec 1837", "Jan 1838 Feb 1838"},
         {"12 Feb 1837\n19 Feb 1837", "26 Feb 1837 5 Mar 1837"},
-        {"12/30/1899\n12/31/1899", "1 2"}, // the first of 1900
+        {"12/30/1899\n12/31/1899", "1 2"},
         {"1837/001\n1837/002", "1837/003 1837/004"},
+        // These count something else.
+        {"No. 1 Jan\nNo. 2 Feb", "No. 3 Mar No. 4 Apr"},
+        {"class 21 Dec 19:30\nclass 28 Dec 19:30", "class 4 Jan 19:30 class 11 Jan 19:30"},
     };
     for (const auto &c : cases) {
         const TestBook book(c.source);
