@@ -25,6 +25,7 @@ static Range spanned(const CellPos &a, const CellPos &b)
 // Writes the range into the entry, which may make more of it, and so may merged regions.
 static void rangesel_changed(SheetControlGUI *scg, int base_col, int base_row, int move_col, int move_row)
 {
+    scg_get_wbcg(scg)->edit_line.word_is_refused = false; // Enter is about this range now
     auto &rangesel = scg->rangesel;
     rangesel.fixed_corner = {base_col, base_row};
     rangesel.moving_corner = {move_col, move_row};
