@@ -140,6 +140,8 @@ std::vector<TextDay> text_days(const TextParts &parts, bool is_behind)
 
 void text_day_set(TextParts &parts, const TextDay &place, int julian)
 {
+    if (julian < 1) // before all calendars
+        return;
     GDate date;
     g_date_set_julian(&date, guint32(julian));
     parts[place.day].number = g_date_get_day(&date);
