@@ -15,6 +15,7 @@
 #include "gui/grid_canvas.h"
 #include "gui/sheet_control_gui.h"
 #include "support/answer_next.h"
+#include "support/private_display.h"
 
 #include <gmock/gmock.h>
 
@@ -347,6 +348,7 @@ TEST(EditActions, ClearAllCanBeUndoneWithTheComment)
 
 TEST(EditActions, CutAndPasteWorkOnTheTextThatIsTyped)
 {
+    use_private_display(); // there is one clipboard
     AppWindow window("1 | 2");
     window.choose("EditCopy");
     window.select("B1");

@@ -11,6 +11,7 @@
 #include "gui/grid_objects.h"
 #include "objects/drawing.h"
 #include "objects/image_object.h"
+#include "support/private_display.h"
 #include "support/scratch_folder.h"
 
 // Where an object lies and to where it leads: "B3:D8 up left".
@@ -132,6 +133,7 @@ TEST(Drawing, TheMenuOfOneIsAboutAllThatAreSelected)
 
 TEST(Drawing, TheCopyIsMeantOnceItIsPasted)
 {
+    use_private_display(); // there is one clipboard
     AppWindow window;
     const Sheet *sheet = window.book.sheet();
     window.choose("CreateRectangle");

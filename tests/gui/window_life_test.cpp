@@ -16,6 +16,7 @@
 #include "office/uri.h"
 #include "support/answer_next.h"
 #include "support/main_loop.h"
+#include "support/private_display.h"
 #include "support/real_window.h"
 #include "support/scratch_folder.h"
 #include "widgets/editable_label.h"
@@ -103,6 +104,7 @@ TEST(Closing, AsksEachTimeUntilTheChangesAreLetGo)
 
 TEST(Closing, AsksWhenTheLastWindowOfAWorkbookGoes)
 {
+    use_private_display(); // there is one clipboard
     for (const bool has_own_view : {false, true}) {
         WorkbookControlGUI *first = open_window();
         Workbook *wb = wb_control_workbook(first);
