@@ -44,19 +44,11 @@ static GtkEditable *focused_text(WorkbookControlGUI *wbcg)
     return GTK_IS_EDITABLE(focus) ? GTK_EDITABLE(focus) : nullptr;
 }
 
-static bool is_refused_beside_dialog(WorkbookControlGUI *wbcg)
-{
-    if (!wbcg_edit_get_guru(wbcg))
-        return false;
-    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), wbcg_edit_guru_refusal(wbcg).c_str());
-    return true;
-}
-
 static void cut_or_copy(WorkbookControlGUI *wbcg, bool is_cut)
 {
     if (GtkEditable *text = focused_text(wbcg))
         return is_cut ? gtk_editable_cut_clipboard(text) : gtk_editable_copy_clipboard(text);
-    if (is_cut && is_refused_beside_dialog(wbcg))
+    if (is_cut && wbcg_edit_guru_refuses(wbcg))
         return;
     if (const SheetControlGUI *picking = wbcg->rangesel)
         return qdl_app_clipboard_cut_copy(wbcg, false, picking->view, &picking->rangesel.shown, true);
@@ -92,7 +84,7 @@ static void paste(WorkbookControlGUI *wbcg)
 {
     if (GtkEditable *text = focused_text(wbcg))
         gtk_editable_paste_clipboard(text);
-    else if (!is_refused_beside_dialog(wbcg))
+    else if (!wbcg_edit_guru_refuses(wbcg))
         paste_and_select(wbcg);
 }
 
@@ -206,7 +198,7 @@ static void repeat(WorkbookControlGUI *wbcg)
 {
     if (wbcg_is_editing(wbcg))
         qdl_expr_entry_cycle_reference(wbcg_get_entry_logical(wbcg));
-    else if (!is_refused_beside_dialog(wbcg))
+    else if (!wbcg_edit_guru_refuses(wbcg))
         command_repeat(wbcg);
 }
 

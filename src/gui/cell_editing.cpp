@@ -463,6 +463,14 @@ std::string wbcg_edit_guru_refusal(const WorkbookControlGUI *wbcg)
                        gtk_window_get_title(GTK_WINDOW(wbcg->edit_line.guru)));
 }
 
+bool wbcg_edit_guru_refuses(WorkbookControlGUI *wbcg)
+{
+    if (!wbcg_edit_get_guru(wbcg))
+        return false;
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), wbcg_edit_guru_refusal(wbcg));
+    return true;
+}
+
 void wbcg_edit_attach_guru(WorkbookControlGUI *wbcg, GtkWidget *guru)
 {
     g_return_if_fail(guru != nullptr);

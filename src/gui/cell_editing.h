@@ -81,6 +81,7 @@ bool wbcg_edit_entry_redirect_p(const WorkbookControlGUI *wbcg);
 GtkWidget *wbcg_edit_get_guru(const WorkbookControlGUI *wbcg);
 // Why a cell can't be changed beside the dialog, where a click doesn't move the cursor.
 std::string wbcg_edit_guru_refusal(const WorkbookControlGUI *wbcg);
+bool wbcg_edit_guru_refuses(WorkbookControlGUI *wbcg); // says so, when there is one
 void wbcg_edit_attach_guru(WorkbookControlGUI *wbcg, GtkWidget *guru);
 // Ranges go to `entry` also while it hasn't the focus, where the person prefers that.
 void wbcg_edit_attach_guru_with_unfocused_rs(WorkbookControlGUI *wbcg, GtkWidget *guru, QdlExprEntry *entry);

@@ -44,7 +44,7 @@ struct ItemCursorFields {
     std::unique_ptr<RangeDrag> drag;  // which this frame follows, in the pane where it began
     GdkPoint grip = {};               // from the pointer to the nearest pixel of the cells that it took
     cairo_rectangle_int_t taken = {}; // the place of these cells
-    GdkPoint slack = {};
+    GdkPoint slack = {};              // so far beyond them, a fill is still on them
 };
 } // namespace
 

@@ -4,8 +4,6 @@
 #include "core/formula/dep_container.h"
 #include "core/formula/dependent.h"
 #include "core/formula/expr.h"
-#include "core/io/cmd_context.h"
-#include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/summary.h"
@@ -24,9 +22,7 @@ static void go_to_place(GtkEntry *entry, WorkbookControlGUI *wbcg)
     const std::string place = gtk_entry_get_text(entry); // the box shows where the cursor is once the keys have left it
     if (wbcg_is_editing(wbcg) && !wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT))
         return;
-    if (wbcg_edit_get_guru(wbcg)) // which is for the cells where it began
-        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), wbcg_edit_guru_refusal(wbcg).c_str());
-    else
+    if (!wbcg_edit_guru_refuses(wbcg)) // the dialog is for the cells where it began
         wb_control_parse_and_jump(wbcg, place.c_str());
     wbcg_return_keys(wbcg);
     wb_view_selection_desc(wbcg->wb_view, true, wbcg);

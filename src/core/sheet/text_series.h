@@ -25,8 +25,8 @@ using TextParts = std::vector<TextPart>;
 
 TextParts text_parts(const std::string &text);
 bool is_date_sign(const std::string &text); // between the numbers of "28.12."
-int text_month(const TextParts &parts,
-               size_t at); // 0 for January; -1: none, like the "mar" of "mar 19 gen", which is a Tuesday
+// 0 for January; -1: none, like the "mar" of "mar 19 gen", which is a Tuesday.
+int text_month(const TextParts &parts, size_t at);
 
 // A day beside the name of its month (text_days.h).
 struct TextDay {
