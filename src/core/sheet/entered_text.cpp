@@ -4,6 +4,7 @@
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_render.h"
+#include "core/format/quantity.h"
 #include "core/format/recognise.h"
 #include "core/formula/owned_expr.h"
 #include "core/formula/parser.h"
@@ -126,8 +127,29 @@ std::string cell_get_shown_day(const Cell *cell)
     return reads_back(cell->value, text, shown, date_conv, true) ? text : "";
 }
 
-bool cell_reads_as_day(const Cell *cell, const char *text)
+std::string cell_get_bare_number(const Cell *cell)
+{
+    if (cell_has_expr(cell) || !cell_is_number(cell) || cell->value->type == VALUE_BOOLEAN)
+        return "";
+    const Quantity quantity = quantity_of(cell_get_format(cell), cell->value);
+    const bool is_bare =
+        (quantity.kind == QuantityKind::NUMBER && !quantity.code) || quantity.kind == QuantityKind::AMOUNT;
+    return is_bare ? plain_number(value_get_as_float(cell->value)) : "";
+}
+
+static bool reads_as(const Cell *cell, const char *text, bool is_day)
 {
     const OwnedValue typed(format_match(text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell)));
-    return typed && value_type_is_number(typed->type) && typed->fmt && style_format_is_date_or_time(typed->fmt);
+    return typed && value_type_is_number(typed->type) &&
+           is_day == (typed->fmt && style_format_is_date_or_time(typed->fmt));
+}
+
+bool cell_reads_as_day(const Cell *cell, const char *text)
+{
+    return reads_as(cell, text, true);
+}
+
+bool cell_reads_as_number(const Cell *cell, const char *text)
+{
+    return reads_as(cell, text, false);
 }

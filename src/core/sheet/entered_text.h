@@ -11,6 +11,9 @@
 std::string cell_get_entered_text(const Cell *cell);
 // A day or a time as the cell's format has it; empty where typing that wouldn't give it again.
 std::string cell_get_shown_day(const Cell *cell);
-bool cell_reads_as_day(const Cell *cell, const char *text); // typed there, it is a day or a time
+// "1200" for "$1,200.00", which typed there gives that again; empty for what isn't a plain number or an amount.
+std::string cell_get_bare_number(const Cell *cell);
+bool cell_reads_as_day(const Cell *cell, const char *text);    // typed there, it is a day or a time
+bool cell_reads_as_number(const Cell *cell, const char *text); // any other number
 // A number as it was typed, or as a cell of the format `shown` has it; a date stays one.
 std::string number_get_entered_text(const Value *value, StyleFormat *shown, const QdlDateConventions *date_conv);

@@ -4,6 +4,7 @@
 #include "core/format/format_parts.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/range_text.h"
+#include "core/formula/typed_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
@@ -86,11 +87,20 @@ std::optional<std::string> search_replace_verify(SearchReplace &sr, bool repl)
 
 // ---- One text
 
-static bool is_whole_word(const char *text, const OvRegmatch &match)
+// `is_number`: all digits are one word, whatever stands between them: "180" isn't in 2,180.00, but in 180.00.
+static bool is_whole_word(std::string_view text, const OvRegmatch &match, bool is_number)
 {
+    static constexpr char digits[] = "0123456789";
+    const std::string_view before = text.substr(0, size_t(match.start)), behind = text.substr(size_t(match.end)),
+                           found = text.substr(before.size(), size_t(match.end - match.start));
+    if (is_number && found.find_first_of(digits) != found.npos) {
+        const char *others = behind.starts_with(format_get_decimal()) ? digits + 1 : digits;
+        if (before.find_first_of(digits) != before.npos || behind.find_first_of(others) != behind.npos)
+            return false;
+    }
     const auto is_word = text_is_in_word;
-    const char *start = text + match.start, *end = text + match.end;
-    return start != end && !(match.start && is_word(g_utf8_prev_char(start))) && !(*end && is_word(end));
+    return !found.empty() && !(match.start && is_word(g_utf8_prev_char(found.data()))) &&
+           !(!behind.empty() && is_word(behind.data()));
 }
 
 static bool find(const SearchReplace &sr, std::string_view text, size_t from, std::vector<OvRegmatch> &groups)
@@ -102,14 +112,14 @@ static bool find(const SearchReplace &sr, std::string_view text, size_t from, st
     return result == OV_REG_NOERROR;
 }
 
-bool search_match_string(const SearchReplace &sr, const char *text)
+bool search_match_string(const SearchReplace &sr, const char *text, bool is_number)
 {
     g_return_val_if_fail(sr.comp_search.pattern, false);
     const std::string_view whole = text; // which ends in a 0
     std::vector<OvRegmatch> match(1);
     size_t from = 0;
     while (find(sr, whole, from, match)) {
-        if (!sr.match_words || is_whole_word(text, match[0]))
+        if (!sr.match_words || is_whole_word(whole, match[0], is_number))
             return true;
         if (!text[match[0].start])
             return false;
@@ -157,7 +167,7 @@ static std::string in_case_of(std::string_view model, std::string text)
 }
 
 std::optional<std::string> search_replace_string(const SearchReplace &sr, const char *text,
-                                                 std::vector<ReplacedPiece> *pieces)
+                                                 std::vector<ReplacedPiece> *pieces, bool is_number)
 {
     g_return_val_if_fail(sr.comp_search.pattern, std::nullopt);
     g_return_val_if_fail(sr.replace_text, std::nullopt);
@@ -169,7 +179,7 @@ std::optional<std::string> search_replace_string(const SearchReplace &sr, const 
     bool replaced = false;
     while (find(sr, whole, from, groups)) {
         const OvRegmatch match = groups[0];
-        if (sr.match_words && !is_whole_word(text, match)) {
+        if (sr.match_words && !is_whole_word(whole, match, is_number)) {
             if (!text[match.start])
                 break;
             from = g_utf8_next_char(text + match.start) - text;
@@ -332,11 +342,44 @@ uint64_t search_count_filled_matches(const SearchReplace &sr, const Sheet *sheet
 
 // ---- One cell
 
-// As it is seen: "1,234.50" for 1234.5. The blanks between its digits may be left out.
+// As it is seen: "$1,234.50" for 1234.5. The blanks between its digits may be left out, or all but the digits.
 static bool matches_shown_number(const SearchReplace &sr, const Cell *cell)
 {
-    const std::string seen = cell_get_shown_text(cell), bare = with_blanks(seen, "");
-    return search_match_string(sr, seen.c_str()) || (bare != seen && search_match_string(sr, bare.c_str()));
+    const std::string seen = cell_get_shown_text(cell), digits = cell_get_bare_number(cell);
+    const bool is_number = !digits.empty();
+    return search_match_string(sr, seen.c_str(), is_number) ||
+           search_match_string(sr, with_blanks(seen, "").c_str(), is_number) ||
+           (is_number && search_match_string(sr, digits.c_str(), is_number));
+}
+
+// A constant number has other looks than the one in which it is entered: "5/1" may be seen as "5/1/2026", and $1,200.00 is typed
+// as 1200. `text`, the new one, is made in such a look where there is none yet, or where it would be no number any more.
+static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, std::optional<std::string> &text)
+{
+    const std::string bare = cell_get_bare_number(cell);
+    const auto replace_in = [&](const std::string &look, auto &&is_read) {
+        std::vector<ReplacedPiece> parts;
+        const std::optional<std::string> changed = search_replace_string(sr, look.c_str(), &parts, !bare.empty());
+        const bool is_whole = parts.size() == 1 && parts[0].removed == look.size();
+        const bool is_other =
+            is_whole && (bare.empty() || !cell_reads_as_day(cell, changed->c_str())); // "5-7" for "$5"
+        if (changed && (is_other || is_read(cell, changed->c_str())))
+            text = changed; // nobody means its look who takes the "-" out of telephone numbers
+    };
+    if (!bare.empty()) {
+        if (!text || !cell_reads_as_number(cell, text->c_str()))
+            replace_in(bare, cell_reads_as_number);
+    } else if (const std::string day = cell_get_shown_day(cell); !text && !day.empty()) {
+        replace_in(day, cell_reads_as_day);
+    }
+}
+
+// Nobody typed the apostrophe of "'-25.50", which is a text where people write -25,50. But +48601234567 has to keep its plus.
+static bool becomes_number(const Cell *cell, const char *text, const std::string &changed)
+{
+    const bool is_telephone = changed.starts_with('+') && changed.find(format_get_decimal()) == changed.npos;
+    return qdl_expr_char_start_p(text) && !is_telephone && !cell_reads_as_number(cell, text) &&
+           !cell_reads_as_day(cell, text) && cell_reads_as_number(cell, changed.c_str());
 }
 
 bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCellResult &res)
@@ -359,21 +402,16 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
     // The apostrophe says that a text follows; it is no part of it.
     const bool quoted = !is_formula && res.old_text[0] == '\'';
     const char *text = res.old_text.c_str() + quoted;
+    const bool is_number = !is_text && !cell_get_bare_number(cell).empty();
     if (repl)
-        res.new_text = search_replace_string(sr, text, &res.pieces);
-    if (repl && !res.new_text && !is_formula && !is_text)
-        if (const std::string day = cell_get_shown_day(cell); !day.empty()) { // "5/1" may be seen as "5/1/2026"
-            std::vector<ReplacedPiece> parts;
-            res.new_text = search_replace_string(sr, day.c_str(), &parts);
-            const bool is_whole = parts.size() == 1 && parts[0].removed == day.size();
-            if (res.new_text && !is_whole && !cell_reads_as_day(cell, res.new_text->c_str()))
-                res.new_text.reset(); // nobody means its look who takes the "-" out of telephone numbers
-        }
-    if (res.new_text && quoted)
+        res.new_text = search_replace_string(sr, text, &res.pieces, is_number);
+    if (repl && !is_formula && !is_text)
+        replace_in_other_looks(sr, cell, res.new_text);
+    if (res.new_text && quoted && !becomes_number(cell, text, *res.new_text))
         res.new_text->insert(0, 1, '\'');
     const bool found =
         repl ? res.new_text.has_value()
-             : search_match_string(sr, text) || (!is_formula && !is_text && matches_shown_number(sr, cell));
+             : search_match_string(sr, text, is_number) || (!is_formula && !is_text && matches_shown_number(sr, cell));
     if (found && repl)
         res.cell = sheet_cell_get(ep.sheet, col, row);
     return found;

@@ -68,9 +68,11 @@ struct SearchReplace {
 // What is wrong with the request, for the user; none when it can be used. `repl`: it will replace.
 std::optional<std::string> search_replace_verify(SearchReplace &sr, bool repl);
 
-bool search_match_string(const SearchReplace &sr, const char *text);
+// `is_number`: the text is that of a number, which is one word.
+bool search_match_string(const SearchReplace &sr, const char *text, bool is_number = false);
 std::optional<std::string> search_replace_string(const SearchReplace &sr, const char *text,
-                                                 std::vector<ReplacedPiece> *pieces = nullptr); // none: nothing matched
+                                                 std::vector<ReplacedPiece> *pieces = nullptr,
+                                                 bool is_number = false); // none: nothing matched
 
 // Each position once, in the order in which to visit them: sheets by name, then as `by_row` says.
 std::vector<EvalPos> search_collect_cells(const SearchReplace &sr, Sheet *sheet);

@@ -10,6 +10,7 @@
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "core/workbook/workbook.h"
+#include "support/comma_locale.h"
 #include "support/command_input.h"
 
 #include <gtest/gtest.h>
@@ -129,6 +130,57 @@ TEST(SearchReplace, TheLookOfADayStaysWhereItWouldBeNoDay)
     EXPECT_EQ(cell_get_shown_text(book.cell("B1")), "7-May-2026");
     ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request("7-May-2026", "paid"))));
     EXPECT_EQ(book.value("B1"), "paid");
+}
+
+// Prices are raised by their digits, as they were typed.
+TEST(SearchReplace, AmountsAreReplacedByTheirDigits)
+{
+    const std::tuple<const char *, const char *, const char *, const char *> cases[] = {
+        {"$129.00", "129", "139.50", "$139.50"}, {"$1,200.00", "1200", "1300", "$1,300.00"},
+        {"1,250", "1250", "1300", "1,300"},      {"$129.00", "129", "free", "free"},
+        {"$129.00", "$", "CHF ", "CHF 129.00"},  {"01067", "1067", "1067 Dresden", "01067 Dresden"},
+    };
+    for (const auto &[typed, search, replace, shown] : cases) {
+        TestBook book(typed);
+        ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request(search, replace))));
+        EXPECT_EQ(cell_get_shown_text(book.cell("A1")), shown) << typed;
+        command_undo(book.wbc);
+        EXPECT_EQ(cell_get_shown_text(book.cell("A1")), typed);
+    }
+}
+
+TEST(SearchReplace, ANumberIsOneWord)
+{
+    TestBook book("$180.00\n$2,180.00\n180\n1.80\n$180\ngate 180\n12/24/2026\nTRUE");
+    for (const auto &[search, replace] :
+         {std::pair("180", "195"), {"80", "90"}, {"12", "11"}, {"2,180", "2,195"}, {"1", "7"}}) {
+        SearchReplace sr = request(search, replace);
+        sr.match_words = true;
+        cmd_search_replace(book.wbc, book.sheet(), sr);
+    }
+    std::string shown;
+    for (int row = 0; row < 8; ++row)
+        shown += cell_get_shown_text(sheet_cell_get(book.sheet(), 0, row)) + " ";
+    EXPECT_EQ(shown, "$195.00 $2,195.00 195 1.8 $195 gate 195 11/24/2026 TRUE ");
+}
+
+// Another country's amounts become numbers, whatever their sign.
+TEST(SearchReplace, DecimalPointsBecomeCommas)
+{
+    core_start();
+    const SessionIn session("de_DE");
+    TestBook book("1250.50\n-830.20\n+25.50\n+49.30\n=SUM(A1:A4)");
+    ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request(".", ","))));
+    EXPECT_EQ(book.value("A5"), "495,1");
+    TestBook phone("+49 30 1234");
+    cmd_search_replace(phone.wbc, phone.sheet(), request(" ", ""));
+    EXPECT_EQ(phone.value("A1"), "+49301234");
+    TestBook flat("'12/10");
+    cmd_search_replace(flat.wbc, flat.sheet(), request("/", ","));
+    EXPECT_EQ(flat.value("A1"), "12,10");
+    TestBook present("+\n=A1*2");
+    cmd_search_replace(present.wbc, present.sheet(), request("+", "1"));
+    EXPECT_EQ(present.value("A2"), "2");
 }
 
 TEST(SearchReplace, WhatIsNotThereIsSaidAndLeavesNothingToUndo)
