@@ -127,6 +127,14 @@ static std::string unit_of(const Quantity &quantity)
 
 static bool has_no_unit(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
+    if (operation == MULTIPLY && (left.kind == OTHER || right.kind == OTHER)) { // 85 persons at 12.50 EUR/person
+        const auto is_other_unit = [](const Quantity &own, const Quantity &factor) {
+            const std::string unit = unit_of(own);
+            return !unit.empty() && factor.kind != AMOUNT &&
+                   (unit.find('/') != unit.npos || (own.kind == OTHER && !unit_of(factor).empty()));
+        };
+        return is_other_unit(left, right) || is_other_unit(right, left);
+    }
     if (operation == MULTIPLY || operation == DIVIDE)
         return false;
     if (left.has_no_unit || right.has_no_unit || left.format == right.format)

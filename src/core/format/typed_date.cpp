@@ -1,5 +1,7 @@
 #include "core/format/typed_date.h"
 
+#include "base/text.h"
+#include "core/format/calendar_names.h"
 #include "core/format/captured_date.h"
 #include "core/format/format_list.h"
 #include "core/format/format_render.h"
@@ -9,6 +11,7 @@
 #include <array>
 #include <ctime>
 #include <map>
+#include <ranges>
 
 static bool compile(OvRegexp *regexp, const char *what, const std::string &text)
 {
@@ -220,11 +223,41 @@ static Value *read_by(const Matcher &matcher, const char *text, const QdlDateCon
     return value;
 }
 
+static std::string short_name(CalendarNames names, int which)
+{
+    std::string name = text_casefold(calendar_name(names, which));
+    if (name.ends_with('.'))
+        name.pop_back();
+    return name;
+}
+
+// "lun 8", "mar 9": in Italy that is a Tuesday, since the day stands before its month. "mar 24" may be a March there; in France
+// that is called "mars".
+static bool is_weekday(const std::string &text, const std::string &format, const Value *value)
+{
+    constexpr int BACK = 10, AHEAD = 2; // years that people write about
+    if (format_month_before_day() || !format.starts_with("mmm") || format.find("yyyy") != format.npos)
+        return false;
+    const std::string word = text_casefold(text.substr(0, text.find_first_of(". ")));
+    const auto is_named_so = [&](int day) { return short_name(SHORT_WEEKDAY_NAMES, day) == word; };
+    if (std::ranges::none_of(std::views::iota(0, 7), is_named_so))
+        return false;
+    GDate then, today;
+    g_date_clear(&today, 1);
+    g_date_set_time_t(&today, time(nullptr));
+    if (!format.ends_with("yy") || !datetime_value_to_g(&then, value, nullptr) ||
+        short_name(SHORT_MONTH_NAMES, g_date_get_month(&then) - 1) != word)
+        return true;
+    const int ahead = g_date_get_year(&then) - g_date_get_year(&today);
+    return ahead < -BACK || ahead > AHEAD;
+}
+
 static Value *read_one(const char *text, const QdlDateConventions *date_conv, bool needs_day = false)
 {
     for (size_t i = first_matcher(text); i < matchers.size(); ++i)
         if (Value *value = read_by(matchers[i], text, date_conv)) {
-            if (!needs_day || std::ranges::count(format_pattern(value->fmt)->kinds, CAPTURE_DAY))
+            if ((!needs_day || std::ranges::count(format_pattern(value->fmt)->kinds, CAPTURE_DAY)) &&
+                !is_weekday(text, matchers[i].format->format, value))
                 return value;
             value_release(value);
         }

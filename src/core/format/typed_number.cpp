@@ -279,6 +279,7 @@ std::optional<double> NumberReader::fraction()
     const auto number = [&] { return g_ascii_strtod(std::string(take_digits()).c_str(), nullptr); };
     if (!g_ascii_isdigit(rest[0]))
         return {};
+    const bool begins_with_0 = rest.size() > 1 && rest[0] == '0' && g_ascii_isdigit(rest[1]);
     double whole = 0, numerator = number();
     if (const std::string_view behind = without_spaces_around(rest); behind.size() < rest.size()) {
         rest = behind;
@@ -293,7 +294,8 @@ std::optional<double> NumberReader::fraction()
     denominator_digits = rest.size();
     const double denominator = number();
     denominator_digits -= rest.size();
-    if (denominator == 0 || (has_whole && numerator > denominator)) // "0221 470/1" is a telephone
+    // "0221 478/4000" and "221 470/1" are telephones.
+    if (denominator == 0 || (has_whole && (begins_with_0 || numerator > denominator)))
         return {};
     look.is_fraction = true;
     return (whole + numerator / denominator) / (look.is_percent ? 100 : 1);
@@ -321,9 +323,10 @@ static OwnedFormat format_as_written(const NumberReader &number, const Surroundi
     const auto [has_point, has_groups, is_percent, is_fraction] = number.look;
     if (is_bare && !has_groups && !is_percent && !is_fraction)
         return nullptr;
-    std::string format = is_fraction       ? "# ?/" + std::string(std::min<size_t>(number.denominator_digits, 3), '?')
+    const char *decimals = is_fraction ? ".00#" : has_point ? ".00" : ""; // 8 3/8% are 8.375%
+    std::string format = is_percent        ? text_printf("%s0%s%%", has_groups ? "#,##" : "", decimals)
+                         : is_fraction     ? "# ?/" + std::string(std::min<size_t>(number.denominator_digits, 3), '?')
                          : number.is_money ? cell_formats(FMT_CURRENCY)[has_point ? 3 : 0]
-                         : is_percent      ? text_printf("%s0%s%%", has_groups ? "#,##" : "", has_point ? ".00" : "")
                                            : text_printf("#,##0%s", has_point ? ".00" : "");
     if (number.is_in_brackets && !is_percent)
         format = format + "_);(" + format + ")";

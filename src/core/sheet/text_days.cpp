@@ -7,6 +7,7 @@
 #include <glib.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 
 static bool is_day(const TextParts &parts, size_t i)
@@ -67,9 +68,10 @@ static bool are_days(const TextParts &parts, const std::vector<TextDay> &days)
 {
     if (days.size() == 2 && is_range_sign(parts[std::min(days[1].day, days[1].month) - 1].text))
         return true;
+    static constexpr std::array weeks = {"w/c ", "W/C ", "w/e ", "W/E ", "KW ", "Week "};
     return std::ranges::any_of(parts, [](const TextPart &part) {
-        return part.place_in(false) >= 0 || part.text.find("w/c ") != part.text.npos ||
-               part.text.find("KW ") != part.text.npos || part.text.find("Week ") != part.text.npos;
+        const auto has = [&](const char *week) { return part.text.find(week) != part.text.npos; };
+        return part.place_in(false) >= 0 || std::ranges::any_of(weeks, has);
     });
 }
 

@@ -59,10 +59,10 @@ bool is_date_sign(const std::string &text)
 
 int text_month(const TextParts &parts, size_t at)
 {
-    const auto has_day_of_another = [&] { // "mar 19 gen", "mar 19/1"
+    const auto has_day_of_another = [&] { // "mar 19 gen", "mar. 19/1"
         const bool has_day = at >= 2 && parts[at - 2].is_number && parts[at - 1].text == " "; // "8 mar 10-12"
         return !has_day && at + 4 < parts.size() && parts[at + 2].is_number &&
-               parts[at + 1].text.find_first_not_of(" ,") == std::string::npos &&
+               parts[at + 1].text.find_first_not_of(" ,.-") == std::string::npos &&
                (parts[at + 4].place_in(true) >= 0 || (parts[at + 4].is_number && is_date_sign(parts[at + 3].text)));
     };
     return parts[at].place_in(false) >= 0 && has_day_of_another() ? -1 : parts[at].place_in(true);
@@ -90,7 +90,9 @@ static TextPart name_at(const char *text)
     TextPart part;
     for (size_t list = 0; list < name_lists.size(); ++list)
         for (int i = 0; i < name_lists[list].size(); ++i) {
-            const std::string name = name_lists[list][i];
+            std::string name = name_lists[list][i];
+            if (name.ends_with('.') && !begins_with_name(text, name)) // "lun." is also written "lun"
+                name.pop_back();
             if (name.size() < part.text.size() || !begins_with_name(text, name) || letter_follows(text + name.size()))
                 continue;
             if (name.size() > part.text.size()) {
@@ -415,7 +417,9 @@ std::string TextSeries::text(int64_t so_many) const
                                 std::abs(number));
         } else {
             const NameList &names = name_lists[size_t(lists[i])];
-            const std::string name = names[int((number % names.size() + names.size()) % names.size())];
+            std::string name = names[int((number % names.size() + names.size()) % names.size())];
+            if (name.ends_with('.') && !part.text.ends_with('.') && names[part.places[size_t(lists[i])]].ends_with('.'))
+                name.pop_back();
             text +=
                 g_unichar_isupper(g_utf8_get_char(part.text.c_str())) ? qdl_utf8_strcapital(name) : name; // "Janvier"
         }

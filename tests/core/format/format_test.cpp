@@ -308,8 +308,10 @@ TEST(TypedText, IsRecognised)
         {"3-4-2005", nullptr, "38415 as mm-dd-yyyy"},
         {"5-Mar-05", nullptr, "38416 as d-mmm-yy"},
         {"1 1/2", nullptr, "1.5 as # ?/?"},
+        {"8 1/4%", nullptr, "0.0825 as 0.00#%"},
         {"130 /80", nullptr, "nothing"}, // blood pressure
         {"0221 470/1", nullptr, "nothing"},
+        {"0221 478/4000", nullptr, "nothing"},
         {"1,234.50-", nullptr, "-1234.5 as #,##0.00"},
         {"4711-", nullptr, "nothing"},
         {"12 15/16", nullptr, "12.9375 as # ?/??"},

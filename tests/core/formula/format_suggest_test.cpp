@@ -134,7 +134,7 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
                                                            {"A28", "005.133"}};
     // What nobody can type, but choose.
     for (const auto &[row, format] :
-         {std::pair(21, "[$EUR] #,##0.00"), {22, "_(\"$\"* #,##0.00_)"}, {23, "0\" kg\""}}) {
+         {std::pair(21, "[$EUR] #,##0.00"), {22, "_(\"$\"* #,##0.00_)"}, {23, "0\" kg\""}, {28, "0.00\" $/kg\""}}) {
         const Range cell = {{0, row}, {0, row}};
         QdlStyle *style = mstyle_new();
         mstyle_set_format(style, OwnedFormat(style_format_new_XL(format, false)).get());
@@ -151,6 +151,10 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A1-A2", "$87.50"},
         {"A1/7", "$14.29"},
         {"A3*A1", "$20.00"},
+        {"A24*3", "15 kg"},
+        {"A24*A29", "25"},
+        {"A29*3", "15"},
+        {"A24*A2", "$62.50"},
         {"(1-A3)*A1", "$80.00"},
         {"A11*A2", "$1,875.00"},
         {"A2/A1", "0.125"},
