@@ -9,7 +9,7 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/text_series.h"
-#include "core/style/sheet_style.h"
+#include "core/style/table_lines.h"
 #include "core/value/date.h"
 #include "core/workbook/workbook.h"
 
@@ -428,6 +428,7 @@ void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, in
         return; // the source ends where the fill does
     Range target = {first, last};
     range_normalize(&target);
+    const StyleList framed = sheet_framed_parts(sheet, target);
     for (int i = 0; i < lines; ++i) {
         const CellPos start =
             by_column ? CellPos{base_col + direction * i, base_row} : CellPos{base_col, base_row + direction * i};
@@ -435,4 +436,5 @@ void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, in
             Line(sheet, is_meant, singleton, by_column ? 0 : direction, by_column ? direction : 0, target)
                 .fill(start, length);
     }
+    sheet_lines_restore(sheet, target, framed); // a formula that is filled down a table changes none of them
 }

@@ -22,6 +22,7 @@
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
+#include "core/style/table_lines.h"
 #include "core/style/validation.h"
 #include "core/workbook/workbook.h"
 
@@ -806,8 +807,12 @@ Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt,
     if (refused(check(paste)))
         return Outcome::REFUSED;
     const auto amounts = amounts_before(paste);
+    const bool brings_looks = flags & PASTE_FORMATS && !(flags & PASTE_RESTORE);
+    const auto frame = brings_looks ? std::optional<EdgeLines>(std::in_place, pt->sheet, pt->range) : std::nullopt;
     clear_target(paste, clear_merges);
     paste_tiles(paste);
+    if (frame)
+        frame->keep();
     keep_amounts(paste, amounts);
     bring_sizes(paste);
     finish(pt);

@@ -7,7 +7,7 @@
 #include "core/sheet/followed_range.h"
 #include "core/sheet/scenario.h"
 #include "core/sheet/sheet_update.h"
-#include "core/style/sheet_style.h"
+#include "core/style/table_lines.h"
 
 #include <algorithm>
 #include <bitset>
@@ -142,6 +142,8 @@ static void move_formats(Sheet *sheet, const Range &range, const Place &place, c
             }
     for (const auto &[corner, styles] : moving)
         sheet_style_set_list(sheet, &corner, false, styles);
+    if (std::ranges::all_of(formats, [](const StyleRegion &region) { return style_is_framed(region.style.get()); }))
+        sheet_lines_restore(sheet, range, formats); // they belong to the table, unlike a frame around one of its rows
 }
 
 void sheet_rearrange(Sheet *sheet, const Range &range, const Place &place, std::vector<CutFormula> &cut,

@@ -23,7 +23,7 @@ struct CutFormula {
 
 // `place`: where the cell at a position goes; no two to the same one. `cut` takes the formulas that lost a reference, and the
 // next call for the same cells puts them back. `format_unit`: how many columns and rows keep together, with their formats;
-// null: formats stay where they are.
+// null: formats stay where they are. So do the lines of a table that has them everywhere.
 void sheet_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place,
                      std::vector<CutFormula> &cut, const CellPos *format_unit);
 

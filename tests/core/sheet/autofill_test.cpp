@@ -7,6 +7,10 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/paste_region.h"
+#include "core/sheet/sort.h"
+#include "core/style/border.h"
+#include "core/style/sheet_style.h"
 #include "support/comma_locale.h"
 #include "support/test_book.h"
 
@@ -192,6 +196,7 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
         const char *source, *result;
     } cases[] = {
         {"w/c 18 Jan\nw/c 25 Jan", "w/c 1 Feb w/c 8 Feb"},
+        {"w/e 1/24\nw/e 1/31", "w/e 2/7 w/e 2/14"},
         {"Sun 24 Jan 2027\nSun 31 Jan 2027", "Sun 7 Feb 2027 Sun 14 Feb 2027"},
         {"Mon 28 Dec\nTue 29 Dec", "Wed 30 Dec Thu 31 Dec"},
         {"17 Jan - 23 Jan\n24 Jan - 30 Jan", "31 Jan - 6 Feb 7 Feb - 13 Feb"},
@@ -222,6 +227,63 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
         const TestBook book(c.source);
         sheet_autofill(book.sheet(), true, 0, 0, 1, 2, 0, 3);
         EXPECT_EQ(column(book, 2, 2), c.result);
+    }
+}
+
+TEST(Autofill, KnowsWeekdaysThatAreCalledLikeMonths)
+{
+    core_start();
+    const struct {
+        const char *country, *source, *result;
+    } cases[] = {
+        {"it_IT", "mar. 9/2\nmer. 10/2", "gio. 11/2 ven. 12/2"},
+        {"es_ES", "mar. 19/1\nmar. 26/1", "mar. 2/2 mar. 9/2"},
+        {"it_IT", "lun 8\nmar 9", "mer 10 gio 11"},
+        {"it_IT", "feb 24\nmar 24", "45383 45413"},
+        {"fr_FR", "lun 8\nmar 9", "mer 10 jeu 11"},
+        {"fr_FR", "Lun\nMar", "Mer Jeu"},
+        {"fr_FR", "lun.\nmar.", "mer. jeu."},
+        {"fr_FR", "mar 19/01\nmar 26/01", "mar 02/02 mar 09/02"},
+        {"fr_FR", "juin\njuil.", "août sept."},
+        {"fr_FR", "Janv\nFévr", "Mars Avril"},
+        {"fr_FR", "Jeu 1\nJeu 2", "Jeu 3 Jeu 4"},
+    };
+    for (const auto &c : cases) {
+        const SessionIn session(c.country);
+        const TestBook book(c.source);
+        sheet_autofill(book.sheet(), true, 0, 0, 1, 2, 0, 3);
+        EXPECT_EQ(column(book, 2, 2), c.result) << c.country;
+    }
+}
+
+// A framed cell has its lower line from the next one, but nothing stands below the last.
+TEST(Autofill, LeavesTheFrameOfATableWhole)
+{
+    for (const char *way : {"filled", "pasted", "sorted"}) {
+        const TestBook book("1 | =A1*2\n3\n2");
+        Sheet *sheet = book.sheet();
+        const Range table = {{0, 0}, {1, 2}}, last = {{1, 2}, {1, 2}};
+        const OwnedBorder line(style_border_fetch(STYLE_BORDER_THIN, style_color_black(), STYLE_BORDER_HORIZONTAL));
+        StyleBorder *lines[STYLE_BORDER_EDGE_MAX] = {};
+        for (const auto place : {STYLE_BORDER_TOP, STYLE_BORDER_BOTTOM, STYLE_BORDER_LEFT, STYLE_BORDER_RIGHT,
+                                 STYLE_BORDER_HORIZ, STYLE_BORDER_VERT})
+            lines[place] = line.get();
+        sheet_style_apply_border(sheet, &table, lines);
+        if (*way == 'p') {
+            const Range first = {{1, 0}, {1, 0}};
+            const OwnedRegion copy(clipboard_copy_range(sheet, &first));
+            const PasteTarget target = {sheet, last, PASTE_ALL};
+            ASSERT_FALSE(refused(clipboard_paste_region(copy.get(), &target, nullptr)));
+        } else if (*way == 'f') {
+            sheet_autofill(sheet, true, 1, 0, 1, 1, 1, 2);
+        } else {
+            SortData data = {sheet, table, {{0, true, false}}, true, false};
+            sort_contents(&data);
+        }
+        for (int row = 0; row < 3; ++row)
+            for (const auto side :
+                 {MSTYLE_BORDER_TOP, MSTYLE_BORDER_LEFT, row == 2 ? MSTYLE_BORDER_BOTTOM : MSTYLE_BORDER_RIGHT})
+                EXPECT_EQ(mstyle_get_border(sheet_style_get(sheet, 1, row), side), line.get()) << way << row << side;
     }
 }
 
