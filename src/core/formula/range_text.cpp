@@ -281,9 +281,9 @@ static bool have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
             }
             if (header && cell_is_number(header))
                 times.push_back(header);
-            if (next && cell_is_number(next)) {
+            if (header && next && cell_is_number(next)) { // the first amount may still be open
                 below_times.push_back(next);
-                above_numbers |= bool(header);
+                above_numbers = true;
             }
         }
     }

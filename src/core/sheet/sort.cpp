@@ -188,9 +188,30 @@ static bool is_read_below_first(const Sheet *sheet, const Range &table)
     return first == start.row + 1 && last >= end.row && !sheet_has_cell(sheet, {start, {end.col, start.row}}, is_other);
 }
 
+// The headings may have been left out: then a text stands right above each number of the first row.
+static std::optional<int> lines_below_headings(const Sheet *sheet, const Range &range)
+{
+    if (range.start.row == 0)
+        return std::nullopt;
+    bool has_number = false, are_named = true;
+    sheet_each_cell(sheet, {range.start, {range.end.col, range.start.row}}, [&](Cell *cell) {
+        if (!cell_is_number(cell))
+            return;
+        const Cell *above = sheet_cell_get(sheet, cell->pos.col, cell->pos.row - 1);
+        are_named &= above && above->value && above->value->type == VALUE_STRING;
+        has_number = true;
+    });
+    const Range table = {{range.start.col, range.start.row - 1}, range.end};
+    const int lines = has_number && are_named ? range_heading_lines(sheet, table, true) : 0;
+    return lines ? std::optional(lines - 1) : std::nullopt;
+}
+
 int sort_heading_rows(const Sheet *sheet, const Range &range)
 {
-    const int own = range_heading_lines(sheet, range, true), first = range.start.row;
+    if (const auto lines = lines_below_headings(sheet, range))
+        return *lines;
+    const int own = range_heading_lines(sheet, range, true);
+    const int first = range.start.row;
     if (own)
         return own;
     Range table = {range.start, range.start};

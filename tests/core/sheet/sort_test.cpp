@@ -70,6 +70,17 @@ TEST(Sort, KnowsTheHeadingOfAColumnByItsTable)
         EXPECT_EQ(sort_heading_rows(book.sheet(), range), headings) << what;
 }
 
+TEST(Sort, TakesARecordBelowTheHeadingsForNone)
+{
+    for (const char *cells : {"Point | Height | Remark\n103 | 56.3 | wide\n101 | 55.7\n104 | 54.1 | 0.4",
+                              "Day | Name | Paid\n12/1/2026 | Hans\n12/3/2026 | Ida | 30\n12/9/2026 | Frank | 16",
+                              "Name | From | To\nAnn | 8:00 | 16:30\nCem | 8:00 | 0:15\nBob | 9:00 | 17:00"}) {
+        const TestBook book(cells);
+        EXPECT_EQ(sort_heading_rows(book.sheet(), {{0, 1}, {2, 3}}), 0) << cells;
+        EXPECT_EQ(sort_heading_rows(book.sheet(), {{0, 0}, {2, 3}}), 1) << cells;
+    }
+}
+
 TEST(Sort, KnowsASecondHeadingBelowOneThatStandsAboveSeveral)
 {
     for (const auto &[cells, headings] :
