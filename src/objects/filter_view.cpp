@@ -9,6 +9,7 @@
 #include "widgets/expr_entry.h"
 #include "widgets/pop_up.h"
 #include "widgets/tree_rows.h"
+#include "widgets/typed_row.h"
 
 #include <algorithm>
 #include <optional>
@@ -50,6 +51,7 @@ struct DropDown {
     GtkWidget *window = nullptr;
     GtkTreeView *list = nullptr;
     std::optional<GdkPoint> opening_press = {}; // on the screen, until a mouse button is released over the list
+    TypedRow typed = {};
 };
 
 } // namespace
@@ -128,19 +130,24 @@ static gboolean window_pressed(GtkWidget *window, const GdkEvent *event, DropDow
 }
 
 // The pointer selects rows, too: keys go on from there. Enter or space chooses.
-static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, DropDown *drop_down)
+static gboolean key_pressed(GtkWidget *, GdkEventKey *event, DropDown *drop_down)
 {
     if (event->keyval == GDK_KEY_Escape) {
         close_list(drop_down);
         return true;
     }
     GtkTreeView *list = drop_down->list;
+    if (drop_down->typed.takes(list, event))
+        return true;
+    const bool chooses = pop_up_key_chooses(event);
+    if (!chooses)
+        drop_down->typed.forget();
     GtkTreeModel *model;
     GtkTreeIter iter;
     if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(list), &model, &iter))
-        return false;
+        return drop_down->typed.is_begun(); // no row begins so
     const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
-    if (!pop_up_key_chooses(event)) {
+    if (!chooses) {
         gtk_tree_view_set_cursor(list, path.get(), nullptr, false);
         return false;
     }

@@ -124,12 +124,16 @@ static gboolean list_released(GtkWidget *list, const GdkEventButton *event, OvCo
     return true;
 }
 
-// Keys walk the list; Enter or space chooses.
+// Keys walk the list, or name a row; Enter or space chooses.
 static gboolean list_key_pressed(GtkWidget *list, GdkEventKey *event, OvComboText *combo)
 {
-    if (!pop_up_key_chooses(event))
+    if (quietly(combo, [&](GtkTreeSelection *) { return combo->typed.takes(GTK_TREE_VIEW(list), event); }))
+        return true;
+    if (!pop_up_key_chooses(event)) {
+        combo->typed.forget();
         return quietly(combo,
                        [&](GtkTreeSelection *) { return GTK_WIDGET_GET_CLASS(list)->key_press_event(list, event); });
+    }
     if (gtk_tree_selection_count_selected_rows(selection_of(combo)) > 0)
         row_chosen(selection_of(combo), combo);
     return true;
@@ -169,6 +173,7 @@ static void fit_list(OvComboBox *base, const GdkRectangle *monitor)
 {
     auto *combo = static_cast<OvComboText *>(base);
     combo->press_chose = false;
+    combo->typed.forget();
     const int border = int(gtk_container_get_border_width(GTK_CONTAINER(combo->scroll)));
     const int rows = gtk_tree_model_iter_n_children(model_of(combo), nullptr);
     GtkRequisition list;

@@ -8,6 +8,7 @@
 #pragma once
 
 #include "widgets/combo_box.h"
+#include "widgets/typed_row.h"
 
 struct OvComboTextFields {
     bool (*cmp_func)(const char *row, const char *text) = nullptr; // whether a row is what a text means
@@ -15,6 +16,7 @@ struct OvComboTextFields {
     GtkWidget *list = nullptr;
     GtkWidget *scroll = nullptr; // holds the list
     bool press_chose = false;    // the release that follows doesn't choose again
+    TypedRow typed;              // into the open list
     std::string taken;           // what the entry said when it last counted
 };
 struct OvComboText : OvComboBox, OvComboTextFields {};

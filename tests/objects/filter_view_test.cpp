@@ -167,7 +167,7 @@ TEST_F(FilterList, AppliesWhatIsChosen)
     QdlFilter *filter = filter_on({{0, 0}, {1, 5}});
     for (const auto &field : filter->fields)
         sheet_object_new_view(field.get(), &pane);
-    const auto *item = reinterpret_cast<OvCanvasWidget *>(filter->fields[1]->views.front());
+    auto *item = reinterpret_cast<OvCanvasWidget *>(filter->fields[1]->views.front());
     ASSERT_TRUE(run_until([&] { return item->widget; })); // it comes without anything else being painted
     seen.settle();
     const auto choose = [&](int row) {
@@ -198,13 +198,33 @@ TEST_F(FilterList, AppliesWhatIsChosen)
     const Owned<GtkTreePath, gtk_tree_path_free> three(gtk_tree_path_new_from_indices(4, -1));
     gtk_tree_selection_select_path(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)),
                                    three.get()); // as the pointer does
-    GdkEvent enter = {};
-    enter.key.type = GDK_KEY_PRESS;
-    enter.key.keyval = GDK_KEY_Return;
-    gboolean handled = false;
-    g_signal_emit_by_name(gtk_widget_get_toplevel(list), "key-press-event", &enter, &handled);
+    const auto press = [&](guint key) {
+        GdkEvent event = {};
+        event.key.type = GDK_KEY_PRESS;
+        event.key.window = gtk_widget_get_window(gtk_widget_get_toplevel(list));
+        event.key.keyval = key;
+        gboolean handled = false;
+        g_signal_emit_by_name(gtk_widget_get_toplevel(list), "key-press-event", &event, &handled);
+    };
+    press(GDK_KEY_Return);
     EXPECT_EQ(hidden_rows(), "-xx-xx");
     choose(0);
+
+    // What is typed leads to the row that begins so; where there is none, nothing is chosen.
+    item = reinterpret_cast<OvCanvasWidget *>(filter->fields[0]->views.front());
+    book.type("A3", "green plum");
+    for (const auto &[typed, hidden] : {std::pair("green pl", "-x-xxx"), {"green x", "------"}}) {
+        choose(0);
+        g_signal_emit_by_name(item->widget, "pressed");
+        list = open_list();
+        ASSERT_TRUE(list);
+        for (const char *letter = typed; *letter; ++letter)
+            press(guint(*letter));
+        press(GDK_KEY_Return);
+        EXPECT_EQ(hidden_rows(), hidden) << typed;
+    }
+    press(GDK_KEY_Escape);
+    item = reinterpret_cast<OvCanvasWidget *>(filter->fields[1]->views.front());
 
     const char *wide = "MMMMMMMMMMMMMM"; // fewer letters than "(Non Blanks...)"
     book.type("B6", wide);
