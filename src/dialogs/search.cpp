@@ -138,6 +138,7 @@ void SearchDialog::cursor_changed()
     if (wbcg_cur_sheet(wbcg) != place->sheet)
         wb_view_sheet_focus(wbcg->wb_view, place->sheet);
     sv_go_to(wb_control_cur_sheet_view(wbcg), place->range);
+    known_selection = selection_to_string(wb_control_cur_sheet_view(wbcg), true);
 }
 
 void SearchDialog::move(int rows)
@@ -212,17 +213,24 @@ static void page_turned(GtkNotebook *, GtkWidget *page, guint, SearchDialog *dia
         wbcg_stay_on_page(wbcg); // a click on a tab had turned the page alone
     } else if (!shows_matches && !wbcg_edit_get_guru(wbcg) && wbcg_finish_typing(wbcg)) {
         wbcg_edit_attach_guru_with_unfocused_rs(wbcg, dialog->dialog, dialog->range);
+        dialog->take_selection(); // people have worked on since the last search
     }
 }
 
-// What is typed beside the matches is the next thing to look for.
+// What is typed or pasted beside the matches is the next thing to look for, also behind Ctrl+F, which would search the list itself.
 static gboolean typed(GtkWidget *, GdkEventKey *event, SearchDialog *dialog)
 {
-    if (!g_unichar_isgraph(gdk_keyval_to_unicode(event->keyval)) || event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK))
+    const gunichar letter = gdk_keyval_to_unicode(event->keyval);
+    const guint modifiers = event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK);
+    const auto is_with_ctrl = [&](gunichar key) {
+        return modifiers == GDK_CONTROL_MASK && g_unichar_tolower(letter) == key;
+    };
+    const bool is_find = is_with_ctrl('f');
+    if (!is_find && !is_with_ctrl('v') && (modifiers || !g_unichar_isgraph(letter)))
         return false;
     gtk_notebook_set_current_page(GTK_NOTEBOOK(dialog->widget("notebook")), 0);
     gtk_widget_grab_focus(dialog->search_text); // which marks what was looked for last
-    return gtk_widget_event(dialog->search_text, reinterpret_cast<GdkEvent *>(event));
+    return is_find || gtk_widget_event(dialog->search_text, reinterpret_cast<GdkEvent *>(event));
 }
 
 // Of fixed height and width: a million matches aren't measured.

@@ -2,6 +2,7 @@
 
 #include "core/sheet/merge.h"
 #include "core/workbook/selection.h"
+#include "gui/sheet_control_gui.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
 
@@ -22,17 +23,38 @@ static bool is_one_cell_selected(const SheetView *sv)
 
 void SearchFields::make_entries()
 {
-    const SheetView *sv = wb_control_cur_sheet_view(wbcg);
     search_text = attach_entry(widget("search_table"), gtk_entry_new());
     quadrel_editable_enters(window(), search_text);
     GtkWidget *entry = attach_entry(widget("scope_table"), qdl_expr_entry_new(wbcg, true));
     range = QDL_EXPR_ENTRY(entry);
     quadrel_editable_enters(window(), entry);
     qdl_expr_entry_set_flags(range, QdlExprEntryFlags(0), QDL_EE_MASK);
-    qdl_expr_entry_load_from_text(range, selection_to_string(sv, true).c_str());
     qdl_link_button_and_entry(GTK_TOGGLE_BUTTON(widget("scope_range")), GTK_WIDGET(qdl_expr_entry_get_entry(range)));
-    if (!is_one_cell_selected(sv)) // whoever selects a column means that column
+    take_selection();
+}
+
+// Beside the open dialog people select cells for other reasons, but whole columns hardly ever.
+static bool has_whole_columns(const SheetView *sv)
+{
+    return std::ranges::any_of(sv->selections, [](const Range &r) { return range_height(&r) == SHEET_MAX_ROWS; });
+}
+
+void SearchFields::take_selection()
+{
+    const SheetView *sv = wb_control_cur_sheet_view(wbcg);
+    const std::string selected = selection_to_string(sv, true);
+    const bool is_first = known_selection.empty();
+    if (selected == known_selection || (!is_first && is_active("scope_workbook")))
+        return;
+    known_selection = selected;
+    qdl_expr_entry_load_from_text(range, selected.c_str());
+    GtkWidget *focus = gtk_window_get_focus(window());
+    if (is_first ? !is_one_cell_selected(sv) : has_whole_columns(sv)) // whoever selects a column means that column
         set_active("scope_range", true);
+    else if (is_active("scope_range"))
+        set_active("scope_sheet", true);
+    if (focus) // the range's button has taken it
+        gtk_widget_grab_focus(focus);
 }
 
 bool SearchFields::read(SearchReplace &request, bool replace)
@@ -42,7 +64,8 @@ bool SearchFields::read(SearchReplace &request, bool replace)
     request.is_regexp = is_active("search_type_regexp");
     request.scope = is_active("scope_workbook") ? SRS_WORKBOOK : is_active("scope_range") ? SRS_RANGE : SRS_SHEET;
     request.range_text = qdl_expr_entry_get_text(range);
-    request.curr_sheet = wbcg_cur_sheet(wbcg);
+    // While cells can be picked, a click on a tab turns the page alone.
+    request.curr_sheet = request.scope == SRS_RANGE ? wbcg_cur_sheet(wbcg) : wbcg_shown_scg(wbcg)->sheet;
     request.ignore_case = is_active("ignore_case");
     request.match_words = is_active("match_words");
     request.search_strings = is_active("search_string");

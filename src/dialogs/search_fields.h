@@ -9,8 +9,11 @@ struct SearchFields : WindowDialog {
     GtkWidget *search_text = nullptr, *replace_text = nullptr; // the second one only where something is replaced
     QdlExprEntry *range = nullptr;
 
-    // Makes the entries; `range` begins with the selection.
+    std::string known_selection; // one that has said where to look, or that the search itself has made
+
     void make_entries();
+    // Several selected cells say where to look, and later on whole columns; otherwise it is a sheet.
+    void take_selection();
     // Reads the fields. False, after saying what is wrong beside the field, when that can't be searched for.
     bool read(SearchReplace &request, bool replace);
 };

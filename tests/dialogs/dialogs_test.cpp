@@ -209,6 +209,30 @@ TEST_F(DialogTest, SearchLeavesTheCursorOutOfHiddenRows)
     gtk_widget_destroy(dialog.dialog);
 }
 
+// The dialog stays open beside the work: what is seen or selected then is what the next search looks at.
+TEST_F(DialogTest, TheNextSearchLooksWherePeopleAre)
+{
+    RealWindow window("[One]\ntea | milk\ntea | milk\n[Two]\nhoney");
+    window.drag("B1", "B2");
+    dialog_search(window.wbcg);
+    const OpenDialog dialog(window, "search-dialog");
+    auto *text = GTK_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["search_table"]), 1, 0));
+    const auto found = [&](const char *word) {
+        gtk_notebook_set_current_page(GTK_NOTEBOOK(dialog["notebook"]), 0);
+        gtk_entry_set_text(text, word);
+        dialog.press("search_button");
+        return gtk_tree_model_iter_n_children(gtk_tree_view_get_model(GTK_TREE_VIEW(dialog["matches"])), nullptr);
+    };
+    EXPECT_EQ(found("milk"), 2);
+    EXPECT_EQ(found("tea"), 0); // still in the column
+    window.drag("A1", "A1");
+    EXPECT_EQ(found("tea"), 2);
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(dialog["notebook"]), 0);
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(window.wbcg->notebook), 1);
+    EXPECT_EQ(found("honey"), 1);
+    gtk_widget_destroy(dialog.dialog);
+}
+
 TEST_F(DialogTest, ReplacesWhereCellsAreSelected)
 {
     static SearchReplace asked;
