@@ -62,9 +62,13 @@ static int ask(WorkbookControlGUI *wbcg, const Workbook *wb, const Occasion &occ
     const std::string name = workbook_shown_name(wb);
     const std::string question =
         name.empty() ? _(occasion.question) : text_printf(_(occasion.named_question), name.c_str());
+    std::string explanation = _(occasion.explanation);
+    if (wb->has_followed) // a person may have changed nothing there
+        (explanation += ' ') +=
+            _("Some of its formulas follow cells that were moved in another workbook: they will read other cells.");
     GtkWindow *window = wbcg_toplevel(wbcg);
     GtkDialog *dialog = GTK_DIALOG(quadrel_message_dialog_new(
-        window, GTK_DIALOG_DESTROY_WITH_PARENT, GTK_MESSAGE_WARNING, question.c_str(), _(occasion.explanation)));
+        window, GTK_DIALOG_DESTROY_WITH_PARENT, GTK_MESSAGE_WARNING, question.c_str(), explanation.c_str()));
     atk_object_set_role(gtk_widget_get_accessible(GTK_WIDGET(dialog)), ATK_ROLE_ALERT);
     const struct {
         const char *text, *icon;
@@ -201,8 +205,10 @@ static bool all_may_go(const std::vector<WorkbookControlGUI *> &windows, const O
     }
     std::erase_if(endings, [](const Ending &ending) { return ending.is_shown_elsewhere && !ending.loses_something(); });
     int for_all = 0;
-    for (Ending &ending : endings)
-        if (!may_end(ending, asker ? asker : ending.windows.front(), occasion, &ending != &endings.back(), for_all))
+    const auto unchanged = std::ranges::stable_partition(endings, &Ending::loses_something);
+    for (auto ending = endings.begin(); ending != unchanged.begin(); ++ending)
+        if (!may_end(*ending, asker ? asker : ending->windows.front(), occasion, ending + 1 != unchanged.begin(),
+                     for_all))
             return false;
     // Files that were saved before another workbook got its place name that one as it was called before.
     return std::ranges::none_of(endings, [](const Ending &ending) {

@@ -318,8 +318,10 @@ void Followers::follow(Dependent *dep)
         keeper->expressions.push_back(
             {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
     // A sheet that is found again keeps its name.
-    if (is_elsewhere && !is_copy && followed && IS_SHEET(move.origin_sheet))
+    if (is_elsewhere && !is_copy && followed && IS_SHEET(move.origin_sheet)) {
         sheet_set_dirty(dep->sheet, true);
+        dep->sheet->workbook->has_followed = true;
+    }
     if (followed && dependent_type(dep) == DEPENDENT_SAVED_CELL) // what undo brings back isn't what the file has
         workbook_has_changed(dep->sheet->workbook);
     if (followed)

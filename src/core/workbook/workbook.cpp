@@ -233,6 +233,7 @@ void workbook_set_dirty(Workbook *wb, bool is_dirty)
         workbook_has_changed(wb);
     else {
         wb->steps_from_saved = 0;
+        wb->has_followed = false;
         unsaved_moves_forget(wb);
     }
     const bool was_dirty = workbook_is_dirty(wb);

@@ -64,6 +64,7 @@ struct WorkbookFields {
     } iteration; // over circular references
     bool recalc_auto = true;
     QdlDateConventions date_conv = {};
+    bool has_followed = false; // since it was saved, formulas have followed cells that moved in another workbook
     bool during_destruction = false;
     bool being_reordered = false;
     bool recursive_dirty_enabled = true; // off while a file is read: queueing marks one dependent alone
