@@ -46,6 +46,19 @@ static void remove_filter(QdlFilter *filter)
     qdl_filter_free(filter);
 }
 
+// Of the table that some columns belong to, which may be empty at its end. A heading stands above each of them.
+static int last_row_of_table(const Sheet *sheet, Range table)
+{
+    const int heading = table.start.row;
+    while (table.start.col > 0 && !sheet_is_cell_empty(sheet, table.start.col - 1, heading))
+        --table.start.col;
+    while (table.end.col < SHEET_MAX_COLS - 1 && !sheet_is_cell_empty(sheet, table.end.col + 1, heading))
+        ++table.end.col;
+    if (range_trim(sheet, &table, false))
+        return heading;
+    return last_row_above_totals(sheet, {{table.start.col, heading + 1}, table.end}, heading + 1);
+}
+
 static void add_filter(WorkbookControlGUI *wbcg)
 {
     const Range *selected = first_selected_range(wbcg, _("Add Filter"));
@@ -54,7 +67,7 @@ static void add_filter(WorkbookControlGUI *wbcg)
     Sheet *sheet = wbcg_cur_sheet(wbcg);
     Range region = *selected;
     if (range_clip_to_finite(&region, sheet) && !range_equal(&region, selected)) // of whole columns, the table is meant
-        region.end.row = last_row_above_totals(sheet, region, region.start.row);
+        region.end.row = last_row_of_table(sheet, region);
     if (region.start.row == region.end.row)
         sheet_filter_guess_region(sheet, &region);
     if (region.start.row == region.end.row)

@@ -56,6 +56,16 @@ void dao_adjust(AnalysisOutput *dao, int cols, int rows)
     dao->has_known_size = true;
 }
 
+// Of whole columns, what is joined to the results: an older, longer list. Another table farther down stays.
+static int joined_rows(const AnalysisOutput *dao)
+{
+    Range next = area_of(dao);
+    do
+        next.start.row = ++next.end.row;
+    while (next.end.row < SHEET_MAX_ROWS && !sheet_is_region_empty(dao->sheet, &next));
+    return next.end.row - dao->start_row;
+}
+
 Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input)
 {
     const bool is_cell = is_single_cell(dao);
@@ -64,7 +74,7 @@ Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<G
     dao_adjust(dao, cols, rows);
     if (dao->kind == DAO_RANGE && dao->clear && !is_cell) { // also what a longer list has left there
         dao->cols = chosen_cols;
-        dao->rows = chosen_rows;
+        dao->rows = dao->start_row + chosen_rows < SHEET_MAX_ROWS ? chosen_rows : joined_rows(dao);
     }
     const GlobalRange area = {dao->sheet, area_of(dao)};
     dao->covers_input = dao->kind == DAO_RANGE && std::ranges::any_of(input, [&](const GlobalRange &r) {

@@ -400,10 +400,14 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
     window.choose("DataAutoFilter");
     EXPECT_EQ(window.book.sheet()->filters.size(), 2u);
 
-    AppWindow whole(" | Name | Age\n | Mia | 40");
-    whole.select("A1:IV65536");
-    whole.choose("DataAutoFilter");
-    EXPECT_STREQ(range_name(&whole.book.sheet()->filters[0]->r), "A1:C2");
+    AppWindow whole(" | Name | Age | | note\n | Mia | 40\n | Leo | 30\n | all | =SUM(C2:C3)\n | | | | late");
+    for (const auto &[columns, filter] : {std::pair("A1:IV65536", "A1:E3"), std::pair("A1:C65536", "A1:C3")}) {
+        whole.select(columns);
+        whole.choose("DataAutoFilter");
+        ASSERT_EQ(whole.book.sheet()->filters.size(), 1u);
+        EXPECT_STREQ(range_name(&whole.book.sheet()->filters[0]->r), filter);
+        whole.choose("DataAutoFilter"); // takes it away
+    }
 
     AppWindow totals("Name | Age\nMia | 40\nLeo | 30\nall | =SUM(B2:B3)\nmean | =B4/2");
     for (const char *place : {"A4", "A5"}) {

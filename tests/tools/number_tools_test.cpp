@@ -54,6 +54,10 @@ TEST(Transforms, SmoothNumbers)
     EXPECT_EQ(run_over("3\n5 |  |  | rent", column, {{3, 0}, {3, 1}}, analysis_tool_moving_average_engine, averages,
                        {{3, 0}, {4, 0}}),
               "Column 1\nrent\n");
+    // Of a whole column, what an older run has left goes, and another table doesn't.
+    EXPECT_EQ(run_over("3\n5\n\n |  |  | old\n |  |  | old\n\n |  |  | rent", {{0, 0}, {0, 1}}, {{3, 0}, {3, 6}},
+                       analysis_tool_moving_average_engine, averages, {{3, 0}, {3, SHEET_MAX_ROWS - 1}}),
+              "Column 1\n#N/A\n4\n\n\n\nrent\n");
     // A row, with its name and a text in between.
     averages.interval = 1;
     averages.group_by = GROUP_BY_ROW;
