@@ -109,11 +109,12 @@ static std::string_view word_at(const std::string &text, size_t start)
     return std::string_view(text).substr(start, size_t(end - text.c_str()) - start);
 }
 
-// "XXe", "IInd"
-static bool is_roman_ordinal(std::string_view word)
+// "XXe", "IInd", and the class VIb
+static bool is_roman_number(std::string_view word)
 {
-    static constexpr const char *endings[] = {"e", "es", "ème", "eme", "s", "nd", "th"};
-    return word.find_first_not_of("IVX") == 2 && std::ranges::find(endings, word.substr(2)) != std::end(endings);
+    static constexpr const char *endings[] = {"es", "ème", "eme", "nd", "th"};
+    return word.find_first_not_of("IVX") == 2 &&
+           (word.size() == 3 || std::ranges::find(endings, word.substr(2)) != std::end(endings));
 }
 
 // "PCs", "MHz", "VSt" and "UStG" are written so: a word has a vowel, and no more capitals. Others have to be known. A short one
@@ -128,7 +129,7 @@ static bool has_two_capitals(const std::string &text, size_t start)
     const auto is_capital = [](char c) { return g_ascii_isupper(c) != 0; };
     return (word.size() <= LONGEST_CODE && g_ascii_isdigit(text[start + word.size()])) ||
            (std::ranges::none_of(word, is_vowel) && std::ranges::find(slips, word) == std::end(slips)) ||
-           std::ranges::count_if(word, is_capital) > 2 || is_roman_ordinal(word) || word.starts_with("IJ") ||
+           std::ranges::count_if(word, is_capital) > 2 || is_roman_number(word) || word.starts_with("IJ") ||
            std::ranges::find(known, word) != std::end(known) || is_exception(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, word);
 }
 
@@ -197,6 +198,10 @@ static void correct_first_letters(std::string &text)
     if (!knows_abbreviations())
         return;
     static constexpr char marks[] = ".!?", blanks[] = " \n";
+    // Entries of lists have abbreviations that nobody knows: "Mineralw. medium". Whoever ends a sentence ends the last one, too.
+    const std::string_view last_word = std::string_view(text).substr(text.find_last_of(blanks) + 1);
+    const bool has_sentences =
+        text.ends_with('!') || text.ends_with('?') || (text.ends_with('.') && ends_sentence(last_word));
     size_t sentence = 0;
     for (size_t mark = text.find_first_of(marks); mark != text.npos; mark = text.find_first_of(marks, mark + 1)) {
         const size_t next = text.find_first_not_of(blanks, mark + 1);
@@ -206,7 +211,7 @@ static void correct_first_letters(std::string &text)
         const std::string_view word = std::string_view(text).substr(start, mark + 1 - start);
         // A single word with a point is an abbreviation, in any language: "Hauptstr. links"
         if (is_exception(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, word) ||
-            (text[mark] == '.' && (start == sentence || !ends_sentence(word))))
+            (text[mark] == '.' && (!has_sentences || start == sentence || !ends_sentence(word))))
             continue;
         sentence = next;
         const gunichar letter = g_utf8_get_char(&text[next]);

@@ -8,7 +8,7 @@
 
 enum AutocorrectFeature {
     AUTOCORRECT_INITIAL_CAPS, // "THe" becomes "The"
-    AUTOCORRECT_FIRST_LETTER, // "It rains. we stay" becomes "It rains. We stay"
+    AUTOCORRECT_FIRST_LETTER, // "It rains. we stay." becomes "It rains. We stay."
     AUTOCORRECT_DAY_NAMES,    // "monday" becomes "Monday"
     AUTOCORRECT_REPLACE       // is only kept
 };

@@ -1,5 +1,6 @@
 #include "core/file/lost_contents.h"
 
+#include "core/format/quantity.h"
 #include "core/format/typed_digits.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
@@ -23,11 +24,14 @@ static bool comes_back(const QdlStyle *style, const QdlStyle *usual)
     return mstyle_equal(otherwise.get(), usual);
 }
 
-// A word in bold.
+// A word in bold, or a typed "8%" or "$5", of which the number is left.
 static bool loses_look(const Cell *cell)
 {
-    const StyleFormat *format = cell->value ? cell->value->fmt : nullptr;
-    return format && format->family == FMT_MARKUP;
+    StyleFormat *format = cell->value ? cell->value->fmt : nullptr;
+    if (!format || format->family == FMT_MARKUP)
+        return format;
+    const QuantityKind kind = quantity_of(format, nullptr).kind;
+    return kind == QuantityKind::PERCENTAGE || kind == QuantityKind::AMOUNT;
 }
 
 static bool has_formats(Sheet *sheet)

@@ -155,7 +155,8 @@ TEST(TextFile, LeavesNothingToSaveWhenItHasEverything)
     const struct {
         const char *cells;
         bool bold, comment, has_all;
-    } cases[] = {{"1 | 2026-12-24\n01067 | 5% | $4.50", false, false, true},
+    } cases[] = {{"1 | 2026-12-24\n01067 | 1,250", false, false, true},
+                 {"$4.50", false, false, false}, // of which 4.5 is left
                  {"1\n=A1+1", false, false, false},
                  {"1", true, false, false},
                  {"1", false, true, false},
