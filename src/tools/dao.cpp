@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "core/command/command.h"
 #include "core/format/format.h"
+#include "core/format/quantity.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/format_suggest.h"
 #include "core/formula/recalc.h"
@@ -200,8 +201,8 @@ void dao_copy_value(AnalysisOutput *dao, int col, int row, const Value *value, c
         const Value *current = sheet_cell_get_value(sheet, pos.col, pos.row);
         if (!style_format_is_general(of_style))
             value_set_fmt(copy, of_style);
-        else if (!copy->fmt && current)
-            value_set_fmt(copy, current->fmt);
+        else if (!copy->fmt)
+            value_take_place(copy, current);
     }
     dao_set_cell_value(dao, col, row, copy);
 }
@@ -444,7 +445,6 @@ std::string dao_find_name(const Sheet *sheet, int col, int row)
 Value *dao_number_instead_of(const Value *before, double number)
 {
     Value *value = value_new_float(number);
-    if (before && value->type == VALUE_FLOAT)
-        value_set_fmt(value, before->fmt);
+    value_take_place(value, before);
     return value;
 }

@@ -85,7 +85,7 @@ void FillSeriesDialog::take_selection(const Range &selected)
     };
     const Cell *start = show("start_entry", first), *stop = show("stop_entry", last);
     if (start) {
-        format = format.share(cell_get_format(start));
+        format = decltype(format)(cell_get_format_of_series(start));
         set_active("type_date", style_format_is_date(format.get()));
     }
     if (start && stop && steps > 0)

@@ -55,7 +55,7 @@ int tabulation_count(const TabulatedInput &input)
 
 static OwnedFormat format_of(const EvalPos &cell)
 {
-    return OwnedFormat(style_format_ref(cell_get_format(sheet_cell_fetch(cell.sheet, cell.eval.col, cell.eval.row))));
+    return OwnedFormat(cell_get_format_of_series(sheet_cell_fetch(cell.sheet, cell.eval.col, cell.eval.row)));
 }
 
 static Axis axis_of(const TabulatedInput &input, int most)

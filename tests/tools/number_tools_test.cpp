@@ -1,4 +1,6 @@
 #include "core/command/cmd_shuffle.h"
+#include "core/format/format_render.h"
+#include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
@@ -7,6 +9,7 @@
 #include "core/style/style.h"
 #include "support/open_dialog.h"
 #include "support/tool_run.h"
+#include "tools/dao.h"
 #include "tools/histogram.h"
 #include "tools/random_numbers.h"
 #include "tools/sampling.h"
@@ -348,4 +351,15 @@ TEST(Shuffling, RefusesMergedCells)
     sheet_merge_add(book.sheet(), &merged, false, nullptr);
     EXPECT_TRUE(refused(cmd_data_shuffle(
         book.wbc, [](WorkbookControl *) { ADD_FAILURE(); }, book.sheet(), range)));
+}
+
+TEST(ToolOutput, NumbersThatAreFoundShowTheirDecimals)
+{
+    core_start();
+    for (const auto &[typed, number, shown] :
+         {std::tuple("10%", 0.0789, "7.89%"), {"$18", 17.0765, "$17.08"}, {"$18", 17., "$17"}}) {
+        const OwnedValue before(format_match(typed, nullptr, nullptr)),
+            found(dao_number_instead_of(before.get(), number));
+        EXPECT_EQ(format_value(found->fmt, found.get(), nullptr, -1, nullptr), shown);
+    }
 }

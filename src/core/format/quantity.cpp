@@ -55,6 +55,7 @@ constexpr Rule rules[] = {
     {SUBTRACT, DAYS, TIMES, MOMENT},
     {MULTIPLY, AMOUNTS, ANY, AMOUNT},
     {MULTIPLY, PERCENTAGES, NUMBERS, NUMBER}, // 20% of 150 people are 30
+    {MULTIPLY, PERCENTAGES, only(OTHER), OTHER},
     {MULTIPLY, TIMES, NUMBERS | PERCENTAGES, DURATION},
     {DIVIDE, TIMES, NUMBERS | PERCENTAGES, DURATION},
     {DIVIDE, TIMES, TIMES, NUMBER}, // a ratio has no unit
@@ -128,12 +129,18 @@ static std::string unit_of(const Quantity &quantity)
 static bool has_no_unit(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
     if (operation == MULTIPLY && (left.kind == OTHER || right.kind == OTHER)) { // 85 persons at 12.50 EUR/person
-        const auto is_other_unit = [](const Quantity &own, const Quantity &factor) {
-            const std::string unit = unit_of(own);
-            return !unit.empty() && factor.kind != AMOUNT &&
-                   (unit.find('/') != unit.npos || (own.kind == OTHER && !unit_of(factor).empty()));
+        const std::string one = unit_of(left), other = unit_of(right);
+        const auto is_rate = [](const std::string &unit) { return unit.find('/') != unit.npos; };
+        const auto changes_rate = [](const Quantity &factor) { // by 19%, or "*1.05"
+            return factor.kind == PERCENTAGE || (factor.written > 0 && factor.written < 2);
         };
-        return is_other_unit(left, right) || is_other_unit(right, left);
+        const auto is_money = [](const std::string &unit) {
+            return unit.size() == 3 && g_ascii_isupper(unit[0]);
+        };                                                                                                // "CHF"
+        const bool are_two = left.kind == OTHER && right.kind == OTHER && !one.empty() && !other.empty(); // 3 m by 4 m
+        return (are_two && !is_money(one) && !is_money(other)) ||
+               (is_rate(one) && right.kind != AMOUNT && !changes_rate(right)) ||
+               (is_rate(other) && left.kind != AMOUNT && !changes_rate(left));
     }
     if (operation == MULTIPLY || operation == DIVIDE)
         return false;
@@ -553,11 +560,32 @@ StyleFormat *format_follow_neighbour(StyleFormat *own, StyleFormat *before, Styl
     return format.release();
 }
 
+StyleFormat *format_of_typed_look(StyleFormat *typed)
+{
+    const Quantity quantity = quantity_of(typed, nullptr);
+    const bool has_decimals = quantity.kind == AMOUNT || quantity.kind == PERCENTAGE || quantity.kind == NUMBER;
+    return has_decimals && quantity.format && !quantity.code ? quantity_format(quantity) : style_format_ref(typed);
+}
+
+void value_take_place(Value *number, const Value *before)
+{
+    if (!before || !before->fmt || !value_type_is_number(number->type))
+        return;
+    const Quantity quantity = quantity_of(before->fmt, before);
+    const double digits =
+        value_get_as_float(number) * std::pow(10, quantity.most + (quantity.kind == PERCENTAGE ? 2 : 0));
+    const bool is_shown_whole = std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
+    value_set_fmt(number, is_shown_whole ? before->fmt : OwnedFormat(format_of_typed_look(before->fmt)).get());
+}
+
 void value_look_alike(Value *typed, const Value *before)
 {
-    if (!before || !before->fmt || typed->fmt || (typed->type != VALUE_INTEGER && typed->type != VALUE_FLOAT))
+    if (!before || !before->fmt || (typed->type != VALUE_INTEGER && typed->type != VALUE_FLOAT))
         return;
-    const Quantity there = quantity_of(before->fmt, before);
+    const Quantity there = quantity_of(before->fmt, before), here = quantity_of(typed->fmt, typed);
+    // "1,300.00" says how it is written, and nothing of what it is.
+    if (typed->fmt && (there.kind != AMOUNT || here.kind != NUMBER || here.code))
+        return;
     const bool has_decimals = typed->type == VALUE_FLOAT;
     const double digits = value_get_as_float(typed) * std::pow(10, there.most);
     const bool is_shown_whole = std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));

@@ -64,6 +64,12 @@ bool quantity_is_same(StyleFormat *one, StyleFormat *other);
 // separators. A new reference.
 StyleFormat *format_follow_neighbour(StyleFormat *own, StyleFormat *before, StyleFormat *after);
 
+// What the look of a typed number is for others: "$18" and "10%" have no decimals, but other prices and shares have some. A new
+// reference.
+StyleFormat *format_of_typed_look(StyleFormat *typed);
+// A number that somebody has worked out for the place of another one, or null, looks like that: half of $17 is $8.50.
+void value_take_place(Value *number, const Value *before);
+
 // "13" typed over "$12.50" is $13.00, and "1300" over "1,250" is 1,300. `before`, what was there, may be null.
 void value_look_alike(Value *typed, const Value *before);
 

@@ -342,6 +342,12 @@ StyleFormat *cell_get_format(const Cell *cell)
     return shows_own && cell->value && cell->value->fmt ? cell->value->fmt : fmt;
 }
 
+StyleFormat *cell_get_format_of_series(const Cell *cell)
+{
+    StyleFormat *own = mstyle_get_format(cell_get_mstyle(cell)), *shown = cell_get_format(cell);
+    return shown == own ? style_format_ref(own) : format_of_typed_look(shown);
+}
+
 void cell_set_format(Cell *cell, const char *format)
 {
     QdlStyle *mstyle = mstyle_new();

@@ -71,6 +71,8 @@ ColRowInfo *cell_row_info(const Cell *cell); // null while the cell is in no she
 
 const QdlStyle *cell_get_mstyle(const Cell *cell);
 StyleFormat *cell_get_format(const Cell *cell); // the value's own where the style has none
+// In which other numbers are shown that belong to this one: "$18" was typed without cents, and they may have some. A new reference.
+StyleFormat *cell_get_format_of_series(const Cell *cell);
 void cell_set_format(Cell *cell, const char *format);
 
 void cell_render_value(Cell *cell, bool dynamic_width);

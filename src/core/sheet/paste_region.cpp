@@ -693,8 +693,12 @@ static void paste_looks(const Paste &paste, const CellPos &corner)
         if (!look || look == style_format_plain() ||
             !style_format_is_general(mstyle_get_format(sheet_style_get(paste.sheet, pos.col, pos.row))))
             continue;
+        const Value *there = sheet_cell_get_value(paste.sheet, pos.col, pos.row);
+        if (there && there->fmt && quantity_is_same(there->fmt, look)) // it looks like its own digits
+            continue;
         const Range here = {pos, pos};
-        sheet_style_apply_range(paste.sheet, &here, mstyle_new_with_format(look));
+        sheet_style_apply_range(paste.sheet, &here,
+                                mstyle_new_with_format(OwnedFormat(format_of_typed_look(look)).get()));
     }
 }
 

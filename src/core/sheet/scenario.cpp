@@ -1,6 +1,7 @@
 #include "core/sheet/scenario.h"
 
 #include "base/text.h"
+#include "core/format/quantity.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
@@ -149,9 +150,8 @@ void scenario_manager_ok(Sheet *sheet)
 static OwnedValue formatted_value(const Sheet *sheet, int col, int row, const Value *value)
 {
     OwnedValue copy(value_dup(value));
-    if (const Value *current = sheet_cell_get_value(sheet, col, row);
-        current && current->fmt && !copy->fmt && value_type_is_number(copy->type))
-        value_set_fmt(copy.get(), current->fmt);
+    if (!copy->fmt)
+        value_take_place(copy.get(), sheet_cell_get_value(sheet, col, row));
     return copy;
 }
 

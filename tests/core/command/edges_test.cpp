@@ -164,7 +164,7 @@ TEST(Typing, LooksAreFormatsToPaste)
     const OwnedRegion prices(clipboard_copy_range(book.sheet(), &column));
     const PasteTarget target = {book.sheet(), {{1, 0}, {1, 1}}, PASTE_FORMATS};
     cmd_paste_copy(book.wbc, &target, prices.get());
-    EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), "$7");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), "$7.00"); // another price may have cents
     EXPECT_EQ(cell_get_rendered_text(book.cell("B2")), "$8.00");
     command_undo(book.wbc);
     EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), "7");
@@ -243,6 +243,7 @@ TEST(Typing, APlainNumberOverAnAmountIsOne)
                                                   {"=C1*2", "0.125", "0.125"},
                                                   {"=A1*2", "12/24/2026", "12/24/2026"}}) {
         book.type("C1", "1,250");
+        book.type("D1", "");
         book.type("D1", before);
         book.type("D1", typed);
         EXPECT_EQ(shown("D1"), expected) << before;

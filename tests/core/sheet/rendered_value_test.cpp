@@ -78,6 +78,7 @@ TEST(RenderedValue, ResultsGiveUpTheLookOfPricesWhereItHasNoRoom)
 {
     TestBook book("=B1*12 | 0");
     const auto shows = [&](const char *typed, int pixels) {
+        book.type("B1", ""); // a price typed over another one takes its currency
         book.type("B1", typed);
         sheet_col_set_size_pixels(book.sheet(), 0, pixels, true);
         cell_render_value(book.cell("A1"), true);
