@@ -4,6 +4,7 @@
 #include "core/command/cmd_object_format.h"
 #include "core/command/command.h"
 #include "core/file/xml_object.h"
+#include "core/sheet/sort.h"
 #include "objects/drawing.h"
 #include "objects/image_object.h"
 #include "objects/object_view.h"
@@ -226,6 +227,23 @@ static std::string size_of(const Ref<SheetObject> &so)
     double width, height;
     sheet_object_default_size(so.get(), &width, &height);
     return std::to_string(int(width)) + "x" + std::to_string(int(height));
+}
+
+TEST(Image, GoesWithItsRowWhenThatIsSorted)
+{
+    TestBook book("b\na\nc");
+    const Ref photo = image("", picture_file(4, 4)), wide = image("", picture_file(4, 4));
+    for (const auto &[so, last_row, end] : {std::tuple(photo.get(), 1, 0.1F), {wide.get(), 2, 0.5F}}) {
+        SheetObjectAnchor anchor;
+        anchor.cell_bound = {{1, 0}, {1, last_row}};
+        anchor.offset[3] = end;
+        sheet_object_set_anchor(so, &anchor);
+        sheet_object_set_sheet(so, book.sheet());
+    }
+    SortData data = {book.sheet(), {{0, 0}, {1, 2}}, {{0, false, false}}, true, false};
+    sort_contents(&data);
+    EXPECT_EQ(photo->anchor.cell_bound.start.row, 1);
+    EXPECT_EQ(wide->anchor.cell_bound.start.row, 0) << "it belongs to no row";
 }
 
 TEST(Image, IsCroppedAndComesBackFromFiles)

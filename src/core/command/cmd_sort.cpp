@@ -70,9 +70,11 @@ static bool tears_rows(const SortData &data)
     const auto holds_something = [&](int col, int first_row, int last_row) {
         const Range cells = {{col, first_row}, {col, last_row}};
         const auto has_value_there = [&](const SheetObject *so) {
-            const auto &[at_col, at_row] = so->anchor.cell_bound.start;
-            return so->flags & SO_FLAG_FORM_CONTROL && range_contains(&cells, at_col, at_row) &&
-                   sheet_object_dependents && !sheet_object_dependents(so).empty();
+            const auto [at, last] = sheet_object_cells(so);
+            const bool is_photo = so->flags & SO_FLAG_PICTURE && at.row == last.row; // of what its row is about
+            return range_contains(&cells, at.col, at.row) &&
+                   (is_photo || (so->flags & SO_FLAG_FORM_CONTROL && sheet_object_dependents &&
+                                 !sheet_object_dependents(so).empty()));
         };
         return col >= 0 && col < SHEET_MAX_COLS &&
                (sheet_has_cell(data.sheet, cells, belongs_to_row) ||

@@ -410,6 +410,18 @@ private:
 
 } // namespace
 
+// The side at which the source begins, if its line there belongs to the frame of a table: there is none between it and the target.
+static MStyleElementType side_of_frame(const Sheet *sheet, const CellPos &last, const CellPos &next)
+{
+    const bool by_column = last.col == next.col, is_forward = last.col < next.col || last.row < next.row;
+    const MStyleElementType first = by_column ? MSTYLE_BORDER_TOP : MSTYLE_BORDER_LEFT,
+                            second = by_column ? MSTYLE_BORDER_BOTTOM : MSTYLE_BORDER_RIGHT,
+                            side = is_forward ? first : second, opposite = is_forward ? second : first;
+    const bool has_line = style_has_line(sheet_style_get(sheet, last.col, last.row), opposite) ||
+                          style_has_line(sheet_style_get(sheet, next.col, next.row), side);
+    return has_line ? MSTYLE_ELEMENT_UNSET : side;
+}
+
 void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, int w, int h, int end_col, int end_row,
                     const ColRowIndexList *rows)
 {
@@ -428,7 +440,10 @@ void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, in
         return; // the source ends where the fill does
     Range target = {first, last};
     range_normalize(&target);
-    const StyleList framed = sheet_framed_parts(sheet, target);
+    const StyleList before = sheet_style_get_list(sheet, &target);
+    const CellPos source =
+        by_column ? CellPos{first.col, first.row - direction} : CellPos{first.col - direction, first.row};
+    const MStyleElementType side = side_of_frame(sheet, source, first);
     for (int i = 0; i < lines; ++i) {
         const CellPos start =
             by_column ? CellPos{base_col + direction * i, base_row} : CellPos{base_col, base_row + direction * i};
@@ -436,5 +451,5 @@ void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, in
             Line(sheet, is_meant, singleton, by_column ? 0 : direction, by_column ? direction : 0, target)
                 .fill(start, length);
     }
-    sheet_lines_restore(sheet, target, framed); // a formula that is filled down a table changes none of them
+    sheet_lines_restore(sheet, target, before, {side}); // a formula that is filled down a table changes none of them
 }

@@ -113,14 +113,20 @@ static void move_controls(Sheet *sheet, const Range &range, const Place &place)
 {
     const Place follow = [&](CellPos pos) { return range_contains(&range, pos.col, pos.row) ? place(pos) : pos; };
     for (SheetObject *so : std::vector(sheet->sheet_objects)) {
-        const CellPos from = so->anchor.cell_bound.start, to = follow(from);
-        if (!(so->flags & SO_FLAG_FORM_CONTROL) || to == from)
+        const auto [from, last] = sheet_object_cells(so);
+        const CellPos to = follow(from);
+        // A picture that reaches beyond its row, or its column, belongs to none of them.
+        const bool is_in_one =
+            (to.row == from.row || last.row == from.row) && (to.col == from.col || last.col == from.col);
+        const bool is_control = so->flags & SO_FLAG_FORM_CONTROL;
+        if (to == from || !(is_control || (so->flags & SO_FLAG_PICTURE && is_in_one)))
             continue;
         SheetObjectAnchor anchor = so->anchor;
         if (range_translate(&anchor.cell_bound, to.col - from.col, to.row - from.row))
             continue;
         sheet_object_set_anchor(so, &anchor);
-        control_follow_links(so, follow);
+        if (is_control)
+            control_follow_links(so, follow);
     }
 }
 
@@ -132,7 +138,8 @@ static void move_formats(Sheet *sheet, const Range &range, const Place &place, c
             return (unit.col == cols || range_width(&region.range) == cols) &&
                    (unit.row == rows || range_height(&region.range) == rows);
         }))
-        return; // all that change places look the same
+        return;                                                       // all that change places look the same
+    const bool lines_stay = sheet_rows_have_same_lines(sheet, range); // a frame around one row goes along
     std::vector<std::pair<CellPos, StyleList>> moving;
     for (int row = range.start.row; row <= range.end.row; row += unit.row)
         for (int col = range.start.col; col <= range.end.col; col += unit.col)
@@ -142,8 +149,9 @@ static void move_formats(Sheet *sheet, const Range &range, const Place &place, c
             }
     for (const auto &[corner, styles] : moving)
         sheet_style_set_list(sheet, &corner, false, styles);
-    if (std::ranges::all_of(formats, [](const StyleRegion &region) { return style_is_framed(region.style.get()); }))
-        sheet_lines_restore(sheet, range, formats); // they belong to the table, unlike a frame around one of its rows
+    if (lines_stay)
+        sheet_lines_restore(sheet, range, formats,
+                            {MSTYLE_BORDER_TOP, MSTYLE_BORDER_BOTTOM, MSTYLE_BORDER_LEFT, MSTYLE_BORDER_RIGHT});
 }
 
 void sheet_rearrange(Sheet *sheet, const Range &range, const Place &place, std::vector<CutFormula> &cut,

@@ -1,6 +1,6 @@
 // Cells of a range that change places with each other, as sorting and shuffling do it.
 //
-// Comments and form controls go with them, such as the check box of a task. A formula goes on to read the cells that lie as far
+// Comments, pictures and form controls go with them, such as the check box of a task. A formula goes on to read the cells that lie as far
 // from it as before, and on another sheet the same ones: a price still belongs to its row.
 
 #pragma once
@@ -23,7 +23,7 @@ struct CutFormula {
 
 // `place`: where the cell at a position goes; no two to the same one. `cut` takes the formulas that lost a reference, and the
 // next call for the same cells puts them back. `format_unit`: how many columns and rows keep together, with their formats;
-// null: formats stay where they are. So do the lines of a table that has them everywhere.
+// null: formats stay where they are. So do lines that all rows have.
 void sheet_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place,
                      std::vector<CutFormula> &cut, const CellPos *format_unit);
 

@@ -261,6 +261,19 @@ void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range)
 
 // ---- Following the cells
 
+Range sheet_object_cells(const SheetObject *so)
+{
+    constexpr float TOUCHED = 0.25F;
+    const SheetObjectAnchor &anchor = so->anchor;
+    Range cells = anchor.cell_bound;
+    const auto touches = [&](int edge) {
+        return (anchor.type[edge] == SO_ANCHOR_FROM_END ? 1 - anchor.offset[edge] : anchor.offset[edge]) < TOUCHED;
+    };
+    cells.end.col -= cells.end.col > cells.start.col && touches(2);
+    cells.end.row -= cells.end.row > cells.start.row && touches(3);
+    return cells;
+}
+
 static bool starts_in(const SheetObject *so, const Range &r)
 {
     const CellPos &start = so->anchor.cell_bound.start;

@@ -29,6 +29,7 @@ enum SheetObjectFlags {
     SO_FLAG_VISIBLE = 0x1,
     SO_FLAG_PRINTABLE = 0x2,
     SO_FLAG_FORM_CONTROL = 0x4,
+    SO_FLAG_PICTURE = 0x8,
     SO_FLAG_MOVES_WITH_CELLS = 0x10000
 };
 FLAG_OPERATORS(SheetObjectFlags)
@@ -134,6 +135,8 @@ void sheet_object_anchor_init(SheetObjectAnchor *anchor, const Range *cell_bound
 const SheetObjectAnchor *sheet_object_get_anchor(const SheetObject *so);
 const Range *sheet_object_get_range(const SheetObject *so); // of its anchor
 void sheet_object_set_anchor(SheetObject *so, const SheetObjectAnchor *anchor);
+// Where it lies, without a last row or column that it hardly touches.
+Range sheet_object_cells(const SheetObject *so);
 // Left, top, right and bottom edge.
 void sheet_object_anchor_to_pts(const SheetObjectAnchor *anchor, const Sheet *sheet, double coords[4]);
 void sheet_object_position_pts_get(const SheetObject *so, double coords[4]);

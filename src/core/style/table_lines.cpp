@@ -7,15 +7,10 @@
 
 static constexpr std::array sides = {MSTYLE_BORDER_TOP, MSTYLE_BORDER_BOTTOM, MSTYLE_BORDER_LEFT, MSTYLE_BORDER_RIGHT};
 
-static bool has_line(const QdlStyle *style, MStyleElementType side)
+bool style_has_line(const QdlStyle *style, MStyleElementType side)
 {
     const StyleBorder *line = mstyle_get_border(style, side);
     return line && line != style_border_none();
-}
-
-bool style_is_framed(const QdlStyle *style)
-{
-    return std::ranges::any_of(sides, [&](MStyleElementType side) { return has_line(style, side); });
 }
 
 // Changes the parts of a range whose style is such a one.
@@ -39,7 +34,7 @@ EdgeLines::EdgeLines(Sheet *sheet, const Range &target) : sheet(sheet)
                            {{end.col, start.row}, end}}; // in the order of the sides
     for (size_t i = 0; i < sides.size(); ++i)
         sheet_style_each_piece(sheet, &edges[i], [&](const QdlStyle *style, const Range &piece) {
-            if (!has_line(style, sides[i]))
+            if (!style_has_line(style, sides[i]))
                 return;
             lines.push_back({piece, sides[i], OwnedStyle(mstyle_new())});
             range_intersection(&lines.back().cells, &piece, &edges[i]);
@@ -50,29 +45,53 @@ EdgeLines::EdgeLines(Sheet *sheet, const Range &target) : sheet(sheet)
 void EdgeLines::keep() const
 {
     for (const Line &line : lines)
-        change_where(sheet, line.cells, line.style,
-                     [&](const QdlStyle *style) { return style_is_framed(style) && !has_line(style, line.side); });
+        change_where(sheet, line.cells, line.style, [&](const QdlStyle *style) {
+            return (style_has_line(style, MSTYLE_BORDER_LEFT) || style_has_line(style, MSTYLE_BORDER_RIGHT)) &&
+                   !style_has_line(style, line.side);
+        });
 }
 
-StyleList sheet_framed_parts(Sheet *sheet, const Range &range)
-{
-    StyleList parts = sheet_style_get_list(sheet, &range);
-    std::erase_if(parts, [](const StyleRegion &part) { return !style_is_framed(part.style.get()); });
-    return parts;
-}
-
-void sheet_lines_restore(Sheet *sheet, const Range &range, const StyleList &before)
+void sheet_lines_restore(Sheet *sheet, const Range &range, const StyleList &before,
+                         std::initializer_list<MStyleElementType> all_at)
 {
     for (const auto &[cells, style] : before) {
         Range place = cells;
         range_translate(&place, range.start.col, range.start.row);
-        const OwnedStyle lines(mstyle_new());
-        for (const MStyleElementType side : sides)
-            mstyle_set_border(lines.get(), side, style_border_ref(mstyle_get_border(style.get(), side)));
-        change_where(sheet, place, lines, [&](const QdlStyle *now) {
-            return std::ranges::any_of(sides, [&](MStyleElementType side) {
+        for (const MStyleElementType side : sides) {
+            if (!std::ranges::count(all_at, side) && !style_has_line(style.get(), side))
+                continue;
+            const OwnedStyle line(mstyle_new());
+            mstyle_set_border(line.get(), side, style_border_ref(mstyle_get_border(style.get(), side)));
+            change_where(sheet, place, line, [&](const QdlStyle *now) {
                 return mstyle_get_border(now, side) != mstyle_get_border(style.get(), side);
             });
-        });
+        }
     }
+}
+
+// Of two neighbours, either may have the line between them.
+static const StyleBorder *line_between(const Sheet *sheet, const CellPos &first, const CellPos &second)
+{
+    const bool is_below = second.row > first.row;
+    const auto line_of = [&](const CellPos &pos, MStyleElementType side) -> const StyleBorder * {
+        const QdlStyle *style =
+            pos.col < 0 || pos.col >= SHEET_MAX_COLS ? nullptr : sheet_style_get(sheet, pos.col, pos.row);
+        return style && style_has_line(style, side) ? mstyle_get_border(style, side) : nullptr;
+    };
+    const StyleBorder *own = line_of(second, is_below ? MSTYLE_BORDER_TOP : MSTYLE_BORDER_LEFT);
+    return own ? own : line_of(first, is_below ? MSTYLE_BORDER_BOTTOM : MSTYLE_BORDER_RIGHT);
+}
+
+bool sheet_rows_have_same_lines(const Sheet *sheet, const Range &range)
+{
+    const auto &[start, end] = range;
+    for (int row = start.row + 1; row <= end.row; ++row)
+        for (int col = start.col; col <= end.col; ++col) {
+            const auto above = [&](int r) { return line_between(sheet, {col, r - 1}, {col, r}); };
+            const auto beside = [&](int c, int r) { return line_between(sheet, {c - 1, r}, {c, r}); };
+            if (!above(row) || above(row) != above(start.row + 1) || beside(col, row) != beside(col, start.row) ||
+                beside(col + 1, row) != beside(col + 1, start.row))
+                return false;
+        }
+    return start.row < end.row;
 }

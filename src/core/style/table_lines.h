@@ -11,7 +11,7 @@
 class EdgeLines {
 public:
     EdgeLines(Sheet *sheet, const Range &target); // before it gets other styles
-    void keep() const;                            // afterwards, where framed cells have arrived without such a line
+    void keep() const; // afterwards, where cells with lines at their sides have arrived without it
 
 private:
     struct Line {
@@ -24,7 +24,9 @@ private:
     std::vector<Line> lines;
 };
 
-bool style_is_framed(const QdlStyle *style);                    // by a line on any side
-StyleList sheet_framed_parts(Sheet *sheet, const Range &range); // as sheet_style_get_list, of cells with lines alone
-// Gives cells the lines again that they had before.
-void sheet_lines_restore(Sheet *sheet, const Range &range, const StyleList &before);
+bool style_has_line(const QdlStyle *style, MStyleElementType side);
+// Gives cells the lines again that they had before. Others that they have got since stay, but for those at the sides `all_at`.
+void sheet_lines_restore(Sheet *sheet, const Range &range, const StyleList &before,
+                         std::initializer_list<MStyleElementType> all_at);
+// Whether there are lines between all rows, and all rows have the same.
+bool sheet_rows_have_same_lines(const Sheet *sheet, const Range &range);

@@ -4,6 +4,7 @@
 #include "core/sheet/colrow.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/sort.h"
+#include "core/style/border.h"
 #include "core/style/hyperlink.h"
 #include "core/style/sheet_style.h"
 #include "support/comma_locale.h"
@@ -78,6 +79,45 @@ TEST(Sort, TakesARecordBelowTheHeadingsForNone)
         const TestBook book(cells);
         EXPECT_EQ(sort_heading_rows(book.sheet(), {{0, 1}, {2, 3}}), 0) << cells;
         EXPECT_EQ(sort_heading_rows(book.sheet(), {{0, 0}, {2, 3}}), 1) << cells;
+    }
+}
+
+TEST(Sort, LeavesTheLinesOfATableAndTakesAFrameAlong)
+{
+    const OwnedBorder thin(style_border_fetch(STYLE_BORDER_THIN, style_color_black(), STYLE_BORDER_HORIZONTAL)),
+        thick(style_border_fetch(STYLE_BORDER_THICK, style_color_black(), STYLE_BORDER_HORIZONTAL));
+    const auto draw = [](Sheet *sheet, const Range &cells, StyleBorder *line, bool has_grid) {
+        StyleBorder *lines[STYLE_BORDER_EDGE_MAX] = {line, line, line, line};
+        if (has_grid)
+            lines[STYLE_BORDER_HORIZ] = lines[STYLE_BORDER_VERT] = line;
+        sheet_style_apply_border(sheet, &cells, lines);
+    };
+    const struct {
+        Range framed;      // besides the grid
+        const char *below; // each row, when they are sorted
+    } cases[] = {{{{0, 0}, {2, 0}}, "=----"}, {{{0, 2}, {2, 2}}, nullptr}, {{{0, 0}, {2, 4}}, "----="}};
+    for (const auto &[framed, below] : cases) {
+        const TestBook book("Name | n | x\nb | 1 | x\nd | 4 | x\nc | 3 | x\na | 5 | x");
+        Sheet *sheet = book.sheet();
+        draw(sheet, {{0, 0}, {2, 4}}, thin.get(), true);
+        draw(sheet, framed, thick.get(), false);
+        const auto lines = [&] {
+            std::string seen;
+            for (int i = 0; i < 5; ++i) {
+                const StyleBorder *own = mstyle_get_border(sheet_style_get(sheet, 1, i), MSTYLE_BORDER_BOTTOM),
+                                  *next = mstyle_get_border(sheet_style_get(sheet, 1, i + 1), MSTYLE_BORDER_TOP);
+                seen += own == thick.get() || next == thick.get() ? '='
+                        : own == thin.get() || next == thin.get() ? '-'
+                                                                  : ' ';
+            }
+            return seen;
+        };
+        const std::string before = lines();
+        SortData data = {sheet, {{0, 1}, {2, 4}}, {{0, false, false}}, true, false};
+        const SortPermutation order = sort_contents(&data);
+        EXPECT_TRUE(!below || lines() == below) << lines();
+        sort_position(&data, sort_permute_invert(order));
+        EXPECT_EQ(lines(), before);
     }
 }
 
