@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstring>
 
 // ---- Names that follow each other
@@ -331,6 +332,19 @@ TextSeries::TextSeries(const TextParts &previous, const TextParts &last)
     }
 }
 
+// "1.80 m" is followed by "2.00 m". But "3.9" may be a chapter, and so may "3.9 Verbs".
+static bool is_amount(const TextParts &parts, size_t whole)
+{
+    if (whole + 3 >= parts.size() || !parts[whole].is_number || !g_ascii_isdigit(parts[whole].text[0]) ||
+        parts[whole + 1].text != format_get_decimal() || parts[whole + 2].text.size() < 2 ||
+        !parts[whole + 2].is_number)
+        return false;
+    const std::string &unit = parts[whole + 3].text;
+    const char *first = unit.c_str() + (unit[0] == ' ');
+    const bool is_hour = unit.ends_with("am") || unit.ends_with("pm") || unit.ends_with("Uhr"); // "9.30 am"
+    return (whole == 0 || parts[whole - 1].text.ends_with(' ')) && *first && !strchr(".,:;-/)", *first) && !is_hour;
+}
+
 std::optional<TextSeries> TextSeries::through(const TextParts &previous, const TextParts &last)
 {
     const auto fits = [](const TextPart &a, const TextPart &b) {
@@ -354,6 +368,10 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
         if (is_season(previous) && is_season(last))
             series.steps[2] = series.steps[0]; // also from "1998/99" to "1999/00"
         series.count_days(previous);
+        for (size_t i = 0; i < last.size(); ++i)
+            if (is_amount(previous, i) && is_amount(last, i) && series.days.empty() && !series.period &&
+                previous[i + 2].text.size() == last[i + 2].text.size())
+                series.amounts.push_back(i);
         if (begins_anew(previous, last)) {
             series.steps.assign(last.size(), 0);
             series.steps.back() = 1;
@@ -399,6 +417,18 @@ std::string TextSeries::text(int64_t so_many) const
     std::string text;
     for (size_t i = 0; i < parts.size(); ++i) {
         const TextPart &part = parts[i];
+        if (std::ranges::count(amounts, i)) {
+            const int decimals = int(parts[i + 2].text.size());
+            const auto scale = int64_t(std::pow(10, decimals));
+            const int64_t amount =
+                part.number * scale + parts[i + 2].number + so_many * (steps[i] * scale + steps[i + 2]);
+            if (amount < 0)
+                return written;
+            text += text_printf("%0*" G_GINT64_MODIFIER "d%s%0*" G_GINT64_MODIFIER "d", part.digits, amount / scale,
+                                parts[i + 1].text.c_str(), decimals, amount % scale);
+            i += 2;
+            continue;
+        }
         const bool is_of_day = std::ranges::any_of(
             days, [i](const TextDay &day) { return i == day.day || i == day.month || i == day.year; });
         const bool moves = steps[i] || is_of_day || (period_step && (i == period->place || i == period->year));

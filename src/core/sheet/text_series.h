@@ -62,6 +62,7 @@ private:
     std::vector<int> lists;     // for each name, the list that goes on
     std::optional<Period> period;
     int64_t period_step = 0;
-    std::vector<TextDay> days; // that go on by `day_step`
+    std::vector<size_t> amounts; // where the whole part of "1.80 m" stands: two parts that count as one number
+    std::vector<TextDay> days;   // that go on by `day_step`
     int day_step = 0;
 };

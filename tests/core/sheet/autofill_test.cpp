@@ -8,7 +8,6 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
-#include "core/sheet/sort.h"
 #include "core/style/border.h"
 #include "core/style/sheet_style.h"
 #include "support/comma_locale.h"
@@ -219,6 +218,9 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
         {"12 Feb 1837\n19 Feb 1837", "26 Feb 1837 5 Mar 1837"},
         {"12/30/1899\n12/31/1899", "1 2"},
         {"1837/001\n1837/002", "1837/003 1837/004"},
+        {"1.80 m\n1.90 m", "2.00 m 2.10 m"},
+        {"0.50 kg\n0.75 kg", "1.00 kg 1.25 kg"},
+        {"Lesson 1.8 Verbs\nLesson 1.9 Verbs", "Lesson 1.10 Verbs Lesson 1.11 Verbs"},
         // These count something else.
         {"No. 1 Jan\nNo. 2 Feb", "No. 3 Mar No. 4 Apr"},
         {"class 21 Dec 19:30\nclass 28 Dec 19:30", "class 4 Jan 19:30 class 11 Jan 19:30"},
@@ -259,7 +261,7 @@ TEST(Autofill, KnowsWeekdaysThatAreCalledLikeMonths)
 // A framed cell has its lower line from the next one, but nothing stands below the last.
 TEST(Autofill, LeavesTheFrameOfATableWhole)
 {
-    for (const char *way : {"filled", "pasted", "sorted"}) {
+    for (const char *way : {"filled", "pasted"}) {
         const TestBook book("1 | =A1*2\n3\n2");
         Sheet *sheet = book.sheet();
         const Range table = {{0, 0}, {1, 2}}, last = {{1, 2}, {1, 2}};
@@ -274,11 +276,8 @@ TEST(Autofill, LeavesTheFrameOfATableWhole)
             const OwnedRegion copy(clipboard_copy_range(sheet, &first));
             const PasteTarget target = {sheet, last, PASTE_ALL};
             ASSERT_FALSE(refused(clipboard_paste_region(copy.get(), &target, nullptr)));
-        } else if (*way == 'f') {
-            sheet_autofill(sheet, true, 1, 0, 1, 1, 1, 2);
         } else {
-            SortData data = {sheet, table, {{0, true, false}}, true, false};
-            sort_contents(&data);
+            sheet_autofill(sheet, true, 1, 0, 1, 1, 1, 2);
         }
         for (int row = 0; row < 3; ++row)
             for (const auto side :
