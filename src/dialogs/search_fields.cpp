@@ -1,5 +1,6 @@
 #include "dialogs/search_fields.h"
 
+#include "core/formula/range_text.h"
 #include "core/sheet/merge.h"
 #include "core/workbook/selection.h"
 #include "gui/sheet_control_gui.h"
@@ -39,12 +40,26 @@ static bool has_whole_columns(const SheetView *sv)
     return std::ranges::any_of(sv->selections, [](const Range &r) { return range_height(&r) == SHEET_MAX_ROWS; });
 }
 
+// Who corrects what was found in a column goes on in it.
+static bool lies_in(const SheetView *sv, const char *ranges)
+{
+    const std::vector<OwnedValue> places = global_range_list_parse(sv->sheet, ranges);
+    return std::ranges::all_of(sv->selections, [&](const Range &r) {
+        const OwnedValue selected(value_new_cellrange_r(sv->sheet, &r));
+        return std::ranges::any_of(places, [&](const OwnedValue &place) {
+            return global_range_contained(sv->sheet, selected.get(), place.get());
+        });
+    });
+}
+
 void SearchFields::take_selection()
 {
     const SheetView *sv = wb_control_cur_sheet_view(wbcg);
     const std::string selected = selection_to_string(sv, true);
     const bool is_first = known_selection.empty();
     if (selected == known_selection || (!is_first && is_active("scope_workbook")))
+        return;
+    if (!is_first && is_active("scope_range") && !has_whole_columns(sv) && lies_in(sv, qdl_expr_entry_get_text(range)))
         return;
     known_selection = selected;
     qdl_expr_entry_load_from_text(range, selected.c_str());

@@ -225,6 +225,8 @@ TEST_F(DialogTest, TheNextSearchLooksWherePeopleAre)
     };
     EXPECT_EQ(found("milk"), 2);
     EXPECT_EQ(found("tea"), 0); // still in the column
+    window.drag("B2", "B2");    // where a match was corrected
+    EXPECT_EQ(found("tea"), 0);
     window.drag("A1", "A1");
     EXPECT_EQ(found("tea"), 2);
     gtk_notebook_set_current_page(GTK_NOTEBOOK(dialog["notebook"]), 0);

@@ -116,14 +116,14 @@ std::string cell_get_entered_text(const Cell *cell)
     return typed && typed->type != VALUE_STRING && *text ? std::string("'") + text : text;
 }
 
-std::string cell_get_shown_day(const Cell *cell)
+std::string cell_get_shown_number(const Cell *cell)
 {
     StyleFormat *shown = mstyle_get_format(cell_get_mstyle(cell));
     if (cell_has_expr(cell) || !cell->value || !value_type_is_number(cell->value->type) ||
-        !style_format_is_date_or_time(shown))
+        style_format_is_general(shown))
         return "";
     const QdlDateConventions *date_conv = cell_date_conv(cell);
-    const std::string text = format_value(shown, cell->value, nullptr, -1, date_conv);
+    const std::string text(without_spaces_around(format_value(shown, cell->value, nullptr, -1, date_conv)));
     return reads_back(cell->value, text, shown, date_conv, true) ? text : "";
 }
 

@@ -9,8 +9,8 @@
 #include <string>
 
 std::string cell_get_entered_text(const Cell *cell);
-// A day or a time as the cell's format has it; empty where typing that wouldn't give it again.
-std::string cell_get_shown_day(const Cell *cell);
+// A number, a day or a time as the cell's own format has it; empty where typing that wouldn't give it again.
+std::string cell_get_shown_number(const Cell *cell);
 // "1200" for "$1,200.00", which typed there gives that again; empty for what isn't a plain number or an amount.
 std::string cell_get_bare_number(const Cell *cell);
 bool cell_reads_as_day(const Cell *cell, const char *text);    // typed there, it is a day or a time

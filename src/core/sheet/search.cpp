@@ -357,21 +357,27 @@ static bool matches_shown_number(const SearchReplace &sr, const Cell *cell)
 static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, std::optional<std::string> &text)
 {
     const std::string bare = cell_get_bare_number(cell);
-    const auto replace_in = [&](const std::string &look, auto &&is_read) {
+    const auto replace_in = [&](const std::string &look, bool (*is_read)(const Cell *, const char *)) {
         std::vector<ReplacedPiece> parts;
         const std::optional<std::string> changed = search_replace_string(sr, look.c_str(), &parts, !bare.empty());
+        const auto is_mark = [&](const ReplacedPiece &part) { // nobody typed the "." of 1.250, or its "%"
+            return look.substr(part.place, part.removed).find_first_of("0123456789") == look.npos;
+        };
+        if (is_read == cell_reads_as_number && std::ranges::any_of(parts, is_mark))
+            return;
         const bool is_whole = parts.size() == 1 && parts[0].removed == look.size();
         const bool is_other =
             is_whole && (bare.empty() || !cell_reads_as_day(cell, changed->c_str())); // "5-7" for "$5"
         if (changed && (is_other || is_read(cell, changed->c_str())))
             text = changed; // nobody means its look who takes the "-" out of telephone numbers
     };
-    if (!bare.empty()) {
-        if (!text || !cell_reads_as_number(cell, text->c_str()))
-            replace_in(bare, cell_reads_as_number);
-    } else if (const std::string day = cell_get_shown_day(cell); !text && !day.empty()) {
-        replace_in(day, cell_reads_as_day);
-    }
+    if (!bare.empty() && (!text || !cell_reads_as_number(cell, text->c_str())))
+        replace_in(bare, cell_reads_as_number);
+    if (text)
+        return;
+    if (const std::string shown = cell_get_shown_number(cell); !shown.empty())
+        replace_in(shown,
+                   style_format_is_date_or_time(cell_get_format(cell)) ? cell_reads_as_day : cell_reads_as_number);
 }
 
 // Nobody typed the apostrophe of "'-25.50", which is a text where people write -25,50. But +48601234567 has to keep its plus.

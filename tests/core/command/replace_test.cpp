@@ -149,6 +149,17 @@ TEST(SearchReplace, AmountsAreReplacedByTheirDigits)
     }
 }
 
+TEST(SearchReplace, NumbersAreReplacedAsTheyAreSeen)
+{
+    TestBook book("12.5\n12.505\n$12.50");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "$0.00");
+    const Range typed = {{0, 0}, {0, 1}};
+    sheet_apply_style(book.sheet(), &typed, style);
+    ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request("12.50", "13.50"))));
+    EXPECT_EQ(book.value("A1") + " " + book.value("A2") + " " + book.value("A3"), "13.5 13.505 13.5");
+}
+
 TEST(SearchReplace, ANumberIsOneWord)
 {
     TestBook book("$180.00\n$2,180.00\n180\n1.80\n$180\ngate 180\n12/24/2026\nTRUE");
