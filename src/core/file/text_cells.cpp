@@ -137,7 +137,8 @@ static std::string with_day_and_month_exchanged(const std::string &text)
 namespace
 {
 // The days of a column are read in one order: in that of the country, unless only the other one has all of them. Where either has,
-// it follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026.
+// it follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026. Two numbers alone, as
+// "10-12", are a day only where all of their column are: not beside "45-47".
 class DayColumns {
 public:
     // The cell has the text's value already, as it is read here.
@@ -148,6 +149,8 @@ private:
     struct Column {
         bool exist_here = true;
         std::vector<std::pair<Cell *, std::string>> exchanged;
+        size_t no_days = 0; // among the pairs
+        std::vector<std::pair<Cell *, std::string>> pairs;
     };
     // Empty where a day doesn't exist in the other order.
     static std::vector<OwnedValue> read_exchanged(const Column &column, const QdlDateConventions *date_conv);
@@ -155,12 +158,26 @@ private:
 };
 } // namespace
 
+// "10-12" and "12/14"
+static bool is_pair(const std::string &text)
+{
+    constexpr size_t LONGEST = 2;
+    const size_t mark = text.find_first_of("/-");
+    return mark != text.npos && mark <= LONGEST && text.size() - mark - 1 <= LONGEST &&
+           are_digits(text.substr(0, mark)) && are_digits(text.substr(mark + 1));
+}
+
 void DayColumns::add(int col, Cell *cell, const std::string &text)
 {
     std::string exchanged = with_day_and_month_exchanged(text);
-    if (exchanged.empty())
+    if (exchanged.empty() && !is_pair(text))
         return;
     columns.resize(std::max(columns.size(), size_t(col) + 1));
+    if (exchanged.empty()) {
+        columns[size_t(col)].no_days += cell->value->type == VALUE_STRING;
+        columns[size_t(col)].pairs.emplace_back(cell, text);
+        return;
+    }
     columns[size_t(col)].exist_here &= cell->value->type != VALUE_STRING;
     columns[size_t(col)].exchanged.emplace_back(cell, std::move(exchanged));
 }
@@ -176,6 +193,10 @@ std::vector<OwnedValue> DayColumns::read_exchanged(const Column &column, const Q
 
 void DayColumns::settle(const QdlDateConventions *date_conv) const
 {
+    for (const Column &column : columns)
+        for (const auto &[cell, text] : column.pairs)
+            if (column.no_days * 10 > column.pairs.size() && cell->value->type != VALUE_STRING) // else it is a slip
+                cell_assign_value(cell, value_new_string(text.c_str()));
     if (std::ranges::all_of(columns, &Column::exist_here))
         return;
     std::vector<std::vector<OwnedValue>> days;

@@ -399,6 +399,13 @@ TEST(TextFormat, DaysOfAFileHaveOneOrder)
               "2026-03-24,2026-05-12\n2026-05-04,2026-12-23\n" + below);
 }
 
+TEST(TextFormat, TwoNumbersAreADayWhereAllOfTheColumnAre)
+{
+    EXPECT_EQ(after_a_round("10-12\n45-47\n", "x"), "10-12\n45-47\n\n\n\n\n\n\nx\n");
+    EXPECT_TRUE(after_a_round("10/12\n11/12\n", "x").starts_with("20")); // of the year that is nearest
+    EXPECT_TRUE(after_a_round("10-12\n11-12\n", "x").starts_with("10-12\n11-12\n"));
+}
+
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
 {
     import_text("=SUM(B:B)*2\n,1\n,20", [](const Workbook *wb) {
