@@ -86,6 +86,7 @@ static void row_chosen(GtkTreeSelection *selection, OvComboText *combo)
 {
     const auto kept = Ref<OvComboText>::share(combo); // whoever is asked may destroy the combo
     combo->press_chose = true;
+    combo->typed.forget(); // a list that was torn off stays open
     GtkTreeModel *model;
     GtkTreeIter iter;
     const std::string text = gtk_tree_selection_get_selected(selection, &model, &iter) ? text_at(model, &iter) : "";
@@ -124,6 +125,29 @@ static gboolean list_released(GtkWidget *list, const GdkEventButton *event, OvCo
     return true;
 }
 
+static void entry_activated(GtkEntry *entry, OvComboText *combo);
+
+// Enter behind what was typed into the list. Of a font the beginning is enough; a size or zoom that the list doesn't have is meant
+// for the entry.
+static void typed_chosen(OvComboText *combo)
+{
+    const std::string typed = combo->typed.text();
+    GtkTreeModel *model;
+    GtkTreeIter iter;
+    const bool has_row = gtk_tree_selection_get_selected(selection_of(combo), &model, &iter);
+    const bool takes_text = gtk_widget_get_can_focus(combo->entry), is_number = g_ascii_isdigit(typed[0]);
+    const bool is_row =
+        has_row && (!takes_text || !is_number || combo->cmp_func(text_at(model, &iter).c_str(), typed.c_str()));
+    if (is_row)
+        return row_chosen(selection_of(combo), combo);
+    const auto kept = Ref<OvComboText>::share(combo);
+    ov_combo_box_popup_hide(combo);
+    if (!takes_text)
+        return;
+    gtk_entry_set_text(GTK_ENTRY(combo->entry), typed.c_str());
+    entry_activated(GTK_ENTRY(combo->entry), combo);
+}
+
 // Keys walk the list, or name a row; Enter or space chooses.
 static gboolean list_key_pressed(GtkWidget *list, GdkEventKey *event, OvComboText *combo)
 {
@@ -134,7 +158,9 @@ static gboolean list_key_pressed(GtkWidget *list, GdkEventKey *event, OvComboTex
         return quietly(combo,
                        [&](GtkTreeSelection *) { return GTK_WIDGET_GET_CLASS(list)->key_press_event(list, event); });
     }
-    if (gtk_tree_selection_count_selected_rows(selection_of(combo)) > 0)
+    if (combo->typed.is_begun())
+        typed_chosen(combo);
+    else if (gtk_tree_selection_count_selected_rows(selection_of(combo)) > 0)
         row_chosen(selection_of(combo), combo);
     return true;
 }

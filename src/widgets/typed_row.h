@@ -14,6 +14,7 @@ public:
     // model.
     bool takes(GtkTreeView *list, GdkEventKey *event);
     bool is_begun() const { return !typed.empty(); }
+    const std::string &text() const { return typed; }
     void forget() { typed.clear(); }
 
 private:

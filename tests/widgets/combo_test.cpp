@@ -280,4 +280,6 @@ TEST_F(Combo, KeysWalkTheListOfTextsAndEnterChooses)
     };
     EXPECT_EQ(press({GDK_KEY_Down, GDK_KEY_Down}), "30% still");
     EXPECT_EQ(press({GDK_KEY_Down, GDK_KEY_Down, GDK_KEY_Return}), "50%") << "from what the entry says";
+    EXPECT_EQ(press({GDK_KEY_7, GDK_KEY_0, GDK_KEY_percent, GDK_KEY_Return}), "70%");
+    EXPECT_EQ(press({GDK_KEY_8, GDK_KEY_Return}), "8") << "which isn't 80%";
 }
