@@ -106,8 +106,9 @@ bool is_telephone(std::string_view text)
         return false;
     size_t digits = 0;
     double country = 0, others = 0;
-    bool has_gap = false, has_slash = false; // no formula has two numbers without a sign between them
-    bool has_threes = true;                  // "+20 500 000" is an amount, and "+250-300-400" a difference
+    size_t slashes = 0, last = 0; // how long the last group is
+    bool has_gap = false;         // no formula has two numbers without a sign between them
+    bool has_threes = true;       // "+20 500 000" is an amount, and "+250-300-400" a difference
     while (!text.empty()) {
         const size_t length = std::min(text.find_first_not_of("0123456789"), text.size());
         if (length == 0 || (digits += length) > SURE_DIGITS)
@@ -115,13 +116,15 @@ bool is_telephone(std::string_view text)
         const double group = g_ascii_strtod(std::string(text.substr(0, length)).c_str(), nullptr);
         (digits == length ? country : others) += group;
         has_threes &= digits == length || length == 3;
+        last = length;
         text.remove_prefix(length);
         const std::string_view between = text.substr(0, text.find_first_not_of(" -/()"));
         has_gap |= !between.empty() && between.find_first_of("-/") == std::string_view::npos;
-        has_slash |= between.find('/') != std::string_view::npos;
+        slashes += size_t(std::ranges::count(between, '/'));
         text.remove_prefix(between.size());
     }
     constexpr size_t SHORTEST_IN_THREES = 11; // "+48 123 456 789"
+    constexpr size_t SURE_NUMBER = 5;         // "+43/664/12345": nobody divides by that
     return digits >= (has_threes ? SHORTEST_IN_THREES : SHORTEST_TELEPHONE) &&
-           (has_gap || (!has_slash && country < others));
+           (has_gap || (slashes > 1 && last >= SURE_NUMBER) || (slashes == 0 && country < others));
 }

@@ -162,7 +162,13 @@ bool NumberReader::take_home_money(bool at_begin)
             return true;
         rest = before;
     }
-    return take(format_currency_code(), at_begin);
+    if (!take(format_currency_code(), at_begin))
+        return false;
+    const std::string_view digits = without_spaces_around(rest);
+    if (!at_begin || digits.size() < 2 || digits[0] != '0' || !g_ascii_isdigit(digits[1]))
+        return true;
+    rest = before; // "SEK 012" is a car
+    return false;
 }
 
 // "5 kg" in a cell that shows "5.00 kg".
