@@ -355,8 +355,9 @@ static void fill_class(SheetObjectClass *klass)
 {
     klass->constructed = [](GObject *object) {
         object_parent_class<SheetObjectImage, GObjectClass>()->constructed(object);
-        image_of(reinterpret_cast<SheetObject *>(object))->flags |= SO_FLAG_PICTURE;
-        reinterpret_cast<SheetObjectImage *>(object)->anchor.direction = SO_DIR_DOWN_RIGHT;
+        auto *image = reinterpret_cast<SheetObjectImage *>(object);
+        image->flags |= SO_FLAG_PICTURE;
+        image->anchor.direction = SO_DIR_DOWN_RIGHT;
     };
     klass->new_view = new_view;
     klass->populate_menu = [](SheetObject *so, std::vector<SheetObjectAction> &actions) {

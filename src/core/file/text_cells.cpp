@@ -138,7 +138,7 @@ namespace
 {
 // The days of a column are read in one order: in that of the country, unless only the other one has all of them. Where either has,
 // it follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026. Two numbers alone, as
-// "10-12", are a day only where all of their column are: not beside "45-47".
+// "10-12", are a day only where nearly all of their column are: not beside "45-47".
 class DayColumns {
 public:
     // The cell has the text's value already, as it is read here.

@@ -84,6 +84,11 @@ static std::pair<int, int> present_year_and_month()
     return {today.tm_year + 1900, today.tm_mon + 1};
 }
 
+int present_year()
+{
+    return present_year_and_month().first;
+}
+
 int nearest_year(int month)
 {
     const auto [year, this_month] = present_year_and_month();

@@ -7,6 +7,7 @@
 
 #include <optional>
 
+int present_year();
 int nearest_year(int month); // in which a month without a year lies
 
 struct CapturedDate {

@@ -126,22 +126,22 @@ static std::string unit_of(const Quantity &quantity)
     return unit == format_currency_code() ? format_get_currency(nullptr, nullptr) : unit == "EUR" ? "\u20ac" : unit;
 }
 
+// Whether a factor has a unit that its product hasn't: 3 m by 4 m aren't 12 m, and 85 persons at 12.50 EUR/person cost no rate.
+static bool drops_unit(const Quantity &own, const Quantity &factor)
+{
+    const auto is_money = [](const std::string &unit) { return unit.size() == 3 && g_ascii_isupper(unit[0]); }; // "CHF"
+    const std::string unit = unit_of(own), other = unit_of(factor);
+    if (unit.find('/') == unit.npos)
+        return own.kind == OTHER && factor.kind == OTHER && !unit.empty() && !other.empty() && !is_money(unit) &&
+               !is_money(other);
+    const bool changes_rate = factor.kind == PERCENTAGE || (factor.written > 0 && factor.written < 2); // 19%, "*1.05"
+    return factor.kind != AMOUNT && !changes_rate;
+}
+
 static bool has_no_unit(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
-    if (operation == MULTIPLY && (left.kind == OTHER || right.kind == OTHER)) { // 85 persons at 12.50 EUR/person
-        const std::string one = unit_of(left), other = unit_of(right);
-        const auto is_rate = [](const std::string &unit) { return unit.find('/') != unit.npos; };
-        const auto changes_rate = [](const Quantity &factor) { // by 19%, or "*1.05"
-            return factor.kind == PERCENTAGE || (factor.written > 0 && factor.written < 2);
-        };
-        const auto is_money = [](const std::string &unit) {
-            return unit.size() == 3 && g_ascii_isupper(unit[0]);
-        };                                                                                                // "CHF"
-        const bool are_two = left.kind == OTHER && right.kind == OTHER && !one.empty() && !other.empty(); // 3 m by 4 m
-        return (are_two && !is_money(one) && !is_money(other)) ||
-               (is_rate(one) && right.kind != AMOUNT && !changes_rate(right)) ||
-               (is_rate(other) && left.kind != AMOUNT && !changes_rate(left));
-    }
+    if (operation == MULTIPLY && (left.kind == OTHER || right.kind == OTHER))
+        return drops_unit(left, right) || drops_unit(right, left);
     if (operation == MULTIPLY || operation == DIVIDE)
         return false;
     if (left.has_no_unit || right.has_no_unit || left.format == right.format)
@@ -567,15 +567,22 @@ StyleFormat *format_of_typed_look(StyleFormat *typed)
     return has_decimals && quantity.format && !quantity.code ? quantity_format(quantity) : style_format_ref(typed);
 }
 
+// Whether so many decimals show all of a number.
+static bool is_shown_whole(double number, int decimals)
+{
+    const double digits = number * std::pow(10, decimals);
+    return std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
+}
+
 void value_take_place(Value *number, const Value *before)
 {
     if (!before || !before->fmt || !value_type_is_number(number->type))
         return;
     const Quantity quantity = quantity_of(before->fmt, before);
-    const double digits =
-        value_get_as_float(number) * std::pow(10, quantity.most + (quantity.kind == PERCENTAGE ? 2 : 0));
-    const bool is_shown_whole = std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
-    value_set_fmt(number, is_shown_whole ? before->fmt : OwnedFormat(format_of_typed_look(before->fmt)).get());
+    const int decimals = quantity.most + (quantity.kind == PERCENTAGE ? 2 : 0);
+    value_set_fmt(number, is_shown_whole(value_get_as_float(number), decimals)
+                              ? before->fmt
+                              : OwnedFormat(format_of_typed_look(before->fmt)).get());
 }
 
 void value_look_alike(Value *typed, const Value *before)
@@ -587,10 +594,8 @@ void value_look_alike(Value *typed, const Value *before)
     if (typed->fmt && (there.kind != AMOUNT || here.kind != NUMBER || here.code))
         return;
     const bool has_decimals = typed->type == VALUE_FLOAT;
-    const double digits = value_get_as_float(typed) * std::pow(10, there.most);
-    const bool is_shown_whole = std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
     if (there.kind == AMOUNT)
         value_set_fmt(typed, has_decimals ? OwnedFormat(quantity_format(there)).get() : before->fmt);
-    else if (there.kind == NUMBER && there.format && is_shown_whole)
+    else if (there.kind == NUMBER && there.format && is_shown_whole(value_get_as_float(typed), there.most))
         value_set_fmt(typed, before->fmt);
 }

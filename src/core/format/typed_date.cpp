@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <array>
-#include <ctime>
 #include <map>
 #include <ranges>
 
@@ -195,13 +194,11 @@ static void show_far_year(Value *value, const QdlDateConventions *date_conv)
     constexpr int FAR = 10;
     const std::string &format = value->fmt->format;
     const size_t year = format.find("yy");
-    GDate day, today;
+    GDate day;
     if (year == format.npos || format.compare(year, 4, "yyyy") == 0 || !datetime_value_to_g(&day, value, date_conv))
         return;
-    g_date_clear(&today, 1);
-    g_date_set_time_t(&today, time(nullptr));
     const std::string in_full = std::string(format).insert(year, "yy");
-    if (g_date_get_year(&day) > g_date_get_year(&today) + FAR)
+    if (g_date_get_year(&day) > present_year() + FAR)
         value_set_fmt(value, OwnedFormat(style_format_new_XL(in_full.c_str(), false)).get());
 }
 
@@ -242,13 +239,11 @@ static bool is_weekday(const std::string &text, const std::string &format, const
     const auto is_named_so = [&](int day) { return short_name(SHORT_WEEKDAY_NAMES, day) == word; };
     if (std::ranges::none_of(std::views::iota(0, 7), is_named_so))
         return false;
-    GDate then, today;
-    g_date_clear(&today, 1);
-    g_date_set_time_t(&today, time(nullptr));
+    GDate then;
     if (!format.ends_with("yy") || !datetime_value_to_g(&then, value, nullptr) ||
         short_name(SHORT_MONTH_NAMES, g_date_get_month(&then) - 1) != word)
         return true;
-    const int ahead = g_date_get_year(&then) - g_date_get_year(&today);
+    const int ahead = g_date_get_year(&then) - present_year();
     return ahead < -BACK || ahead > AHEAD;
 }
 

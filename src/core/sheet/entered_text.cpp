@@ -137,19 +137,9 @@ std::string cell_get_bare_number(const Cell *cell)
     return is_bare ? plain_number(value_get_as_float(cell->value)) : "";
 }
 
-static bool reads_as(const Cell *cell, const char *text, bool is_day)
+bool cell_reads_as_number(const Cell *cell, const std::string &text, bool is_day)
 {
-    const OwnedValue typed(format_match(text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell)));
+    const OwnedValue typed(format_match(text.c_str(), mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell)));
     return typed && value_type_is_number(typed->type) &&
            is_day == (typed->fmt && style_format_is_date_or_time(typed->fmt));
-}
-
-bool cell_reads_as_day(const Cell *cell, const char *text)
-{
-    return reads_as(cell, text, true);
-}
-
-bool cell_reads_as_number(const Cell *cell, const char *text)
-{
-    return reads_as(cell, text, false);
 }

@@ -13,7 +13,7 @@ std::string cell_get_entered_text(const Cell *cell);
 std::string cell_get_shown_number(const Cell *cell);
 // "1200" for "$1,200.00", which typed there gives that again; empty for what isn't a plain number or an amount.
 std::string cell_get_bare_number(const Cell *cell);
-bool cell_reads_as_day(const Cell *cell, const char *text);    // typed there, it is a day or a time
-bool cell_reads_as_number(const Cell *cell, const char *text); // any other number
+// Whether the text, typed there, is a day or a time, or else any other number.
+bool cell_reads_as_number(const Cell *cell, const std::string &text, bool is_day);
 // A number as it was typed, or as a cell of the format `shown` has it; a date stays one.
 std::string number_get_entered_text(const Value *value, StyleFormat *shown, const QdlDateConventions *date_conv);

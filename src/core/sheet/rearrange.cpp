@@ -109,7 +109,7 @@ static void move_comments(Sheet *sheet, const Range &range, const Place &place)
     }
 }
 
-static void move_controls(Sheet *sheet, const Range &range, const Place &place)
+static void move_objects(Sheet *sheet, const Range &range, const Place &place)
 {
     const Place follow = [&](CellPos pos) { return range_contains(&range, pos.col, pos.row) ? place(pos) : pos; };
     for (SheetObject *so : std::vector(sheet->sheet_objects)) {
@@ -138,8 +138,9 @@ static void move_formats(Sheet *sheet, const Range &range, const Place &place, c
             return (unit.col == cols || range_width(&region.range) == cols) &&
                    (unit.row == rows || range_height(&region.range) == rows);
         }))
-        return;                                                       // all that change places look the same
-    const bool lines_stay = sheet_rows_have_same_lines(sheet, range); // a frame around one row goes along
+        return; // all that change places look the same
+    // A frame around one row goes along.
+    const bool lines_stay = sheet_rows_have_same_lines(sheet, range);
     std::vector<std::pair<CellPos, StyleList>> moving;
     for (int row = range.start.row; row <= range.end.row; row += unit.row)
         for (int col = range.start.col; col <= range.end.col; col += unit.col)
@@ -160,7 +161,7 @@ void sheet_rearrange(Sheet *sheet, const Range &range, const Place &place, std::
     restore_cut_formulas(sheet, cut);
     move_cells(sheet, range, place, cut);
     move_comments(sheet, range, place);
-    move_controls(sheet, range, place);
+    move_objects(sheet, range, place);
     if (format_unit)
         move_formats(sheet, range, place, *format_unit);
     followed_ranges_rearrange(sheet, range, place);

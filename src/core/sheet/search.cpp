@@ -342,10 +342,10 @@ uint64_t search_count_filled_matches(const SearchReplace &sr, const Sheet *sheet
 
 // ---- One cell
 
-// As it is seen: "$1,234.50" for 1234.5. The blanks between its digits may be left out, or all but the digits.
-static bool matches_shown_number(const SearchReplace &sr, const Cell *cell)
+// As it is seen: "$1,234.50" for 1234.5. The blanks between its digits may be left out, or all but the `digits`, where it has such.
+static bool matches_shown_number(const SearchReplace &sr, const Cell *cell, const std::string &digits)
 {
-    const std::string seen = cell_get_shown_text(cell), digits = cell_get_bare_number(cell);
+    const std::string seen = cell_get_shown_text(cell);
     const bool is_number = !digits.empty();
     return search_match_string(sr, seen.c_str(), is_number) ||
            search_match_string(sr, with_blanks(seen, "").c_str(), is_number) ||
@@ -354,38 +354,36 @@ static bool matches_shown_number(const SearchReplace &sr, const Cell *cell)
 
 // A constant number has other looks than the one in which it is entered: "5/1" may be seen as "5/1/2026", and $1,200.00 is typed
 // as 1200. `text`, the new one, is made in such a look where there is none yet, or where it would be no number any more.
-static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, std::optional<std::string> &text)
+static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, const std::string &bare,
+                                   std::optional<std::string> &text)
 {
-    const std::string bare = cell_get_bare_number(cell);
-    const auto replace_in = [&](const std::string &look, bool (*is_read)(const Cell *, const char *)) {
+    const auto replace_in = [&](const std::string &look, bool is_day) {
         std::vector<ReplacedPiece> parts;
         const std::optional<std::string> changed = search_replace_string(sr, look.c_str(), &parts, !bare.empty());
         const auto is_mark = [&](const ReplacedPiece &part) { // nobody typed the "." of 1.250, or its "%"
             return look.substr(part.place, part.removed).find_first_of("0123456789") == look.npos;
         };
-        if (is_read == cell_reads_as_number && std::ranges::any_of(parts, is_mark))
+        if (!changed || (!is_day && std::ranges::any_of(parts, is_mark)))
             return;
         const bool is_whole = parts.size() == 1 && parts[0].removed == look.size();
-        const bool is_other =
-            is_whole && (bare.empty() || !cell_reads_as_day(cell, changed->c_str())); // "5-7" for "$5"
-        if (changed && (is_other || is_read(cell, changed->c_str())))
+        const bool becomes_day = !bare.empty() && cell_reads_as_number(cell, *changed, true); // "5-7" for "$5"
+        if ((is_whole && !becomes_day) || cell_reads_as_number(cell, *changed, is_day))
             text = changed; // nobody means its look who takes the "-" out of telephone numbers
     };
-    if (!bare.empty() && (!text || !cell_reads_as_number(cell, text->c_str())))
-        replace_in(bare, cell_reads_as_number);
+    if (!bare.empty() && (!text || !cell_reads_as_number(cell, *text, false)))
+        replace_in(bare, false);
     if (text)
         return;
     if (const std::string shown = cell_get_shown_number(cell); !shown.empty())
-        replace_in(shown,
-                   style_format_is_date_or_time(cell_get_format(cell)) ? cell_reads_as_day : cell_reads_as_number);
+        replace_in(shown, style_format_is_date_or_time(cell_get_format(cell)));
 }
 
 // Nobody typed the apostrophe of "'-25.50", which is a text where people write -25,50. But +48601234567 has to keep its plus.
 static bool becomes_number(const Cell *cell, const char *text, const std::string &changed)
 {
     const bool is_telephone = changed.starts_with('+') && changed.find(format_get_decimal()) == changed.npos;
-    return qdl_expr_char_start_p(text) && !is_telephone && !cell_reads_as_number(cell, text) &&
-           !cell_reads_as_day(cell, text) && cell_reads_as_number(cell, changed.c_str());
+    return qdl_expr_char_start_p(text) && !is_telephone && !cell_reads_as_number(cell, text, false) &&
+           !cell_reads_as_number(cell, text, true) && cell_reads_as_number(cell, changed, false);
 }
 
 bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCellResult &res)
@@ -408,16 +406,17 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
     // The apostrophe says that a text follows; it is no part of it.
     const bool quoted = !is_formula && res.old_text[0] == '\'';
     const char *text = res.old_text.c_str() + quoted;
-    const bool is_number = !is_text && !cell_get_bare_number(cell).empty();
+    const std::string bare = cell_get_bare_number(cell);
+    const bool is_number = !bare.empty();
     if (repl)
         res.new_text = search_replace_string(sr, text, &res.pieces, is_number);
     if (repl && !is_formula && !is_text)
-        replace_in_other_looks(sr, cell, res.new_text);
+        replace_in_other_looks(sr, cell, bare, res.new_text);
     if (res.new_text && quoted && !becomes_number(cell, text, *res.new_text))
         res.new_text->insert(0, 1, '\'');
-    const bool found =
-        repl ? res.new_text.has_value()
-             : search_match_string(sr, text, is_number) || (!is_formula && !is_text && matches_shown_number(sr, cell));
+    const bool found = repl ? res.new_text.has_value()
+                            : search_match_string(sr, text, is_number) ||
+                                  (!is_formula && !is_text && matches_shown_number(sr, cell, bare));
     if (found && repl)
         res.cell = sheet_cell_get(ep.sheet, col, row);
     return found;
@@ -443,7 +442,7 @@ bool search_replace_value(const SearchReplace &sr, const EvalPos &ep)
     const Cell *cell = sr.search_expression_results ? sheet_record_get(ep.sheet, ep.eval.col, ep.eval.row) : nullptr;
     return cell && cell_has_expr(cell) && cell->value &&
            (search_match_string(sr, value_peek_string(cell->value)) || // with every digit
-            matches_shown_number(sr, cell));
+            matches_shown_number(sr, cell, ""));
 }
 
 std::vector<SearchFilterResult> search_filter_matching(const SearchReplace &sr, const std::vector<EvalPos> &cells)

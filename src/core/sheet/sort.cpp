@@ -210,8 +210,7 @@ int sort_heading_rows(const Sheet *sheet, const Range &range)
 {
     if (const auto lines = lines_below_headings(sheet, range))
         return *lines;
-    const int own = range_heading_lines(sheet, range, true);
-    const int first = range.start.row;
+    const int own = range_heading_lines(sheet, range, true), first = range.start.row;
     if (own)
         return own;
     Range table = {range.start, range.start};
