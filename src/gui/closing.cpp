@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "core/file/open_save.h"
-#include "core/formula/unsaved_moves.h"
+#include "core/formula/past_moves.h"
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "gui/file_dialogs.h"
@@ -66,6 +66,10 @@ static int ask(WorkbookControlGUI *wbcg, const Workbook *wb, const Occasion &occ
     if (wb->has_followed) // a person may have changed nothing there
         (explanation += ' ') +=
             _("Some of its formulas follow cells that were moved in another workbook: they will read other cells.");
+    if (const std::string follower = past_moves_follower(wb); !follower.empty())
+        (explanation += ' ') += text_printf(_("'%s' was saved with formulas that follow cells moved here: without "
+                                              "these changes they read other cells."),
+                                            follower.c_str());
     GtkWindow *window = wbcg_toplevel(wbcg);
     GtkDialog *dialog = GTK_DIALOG(quadrel_message_dialog_new(
         window, GTK_DIALOG_DESTROY_WITH_PARENT, GTK_MESSAGE_WARNING, question.c_str(), explanation.c_str()));
@@ -251,8 +255,7 @@ static std::vector<WorkbookControlGUI *> all_windows()
 // The changes that it was saved with went with a discarded workbook, and it reads again what that one's file has.
 static bool is_to_be_saved_again(const Workbook *wb)
 {
-    return workbook_is_dirty(wb) && !unsaved_moves_were_missed(wb) && gui_file_has_place(wb) &&
-           workbook_file_state(wb) == WORKBOOK_FILE_SAME;
+    return workbook_is_dirty(wb) && gui_file_has_place(wb) && workbook_file_state(wb) == WORKBOOK_FILE_SAME;
 }
 
 void wbcg_close_all()

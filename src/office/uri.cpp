@@ -189,6 +189,16 @@ std::string ov_file_stamp(const char *uri)
     return file_stamp(Ref<GFile>(g_file_new_for_uri(uri)).get());
 }
 
+int64_t ov_file_time(const char *uri)
+{
+    g_return_val_if_fail(uri != nullptr, 0);
+    const Ref file(g_file_new_for_uri(uri));
+    const Ref<GFileInfo> info(
+        g_file_query_info(file.get(), G_FILE_ATTRIBUTE_TIME_MODIFIED, G_FILE_QUERY_INFO_NONE, nullptr, nullptr));
+    return info ? int64_t(g_file_info_get_attribute_uint64(info.get(), G_FILE_ATTRIBUTE_TIME_MODIFIED)) * G_USEC_PER_SEC
+                : 0;
+}
+
 static std::string file_id(const char *uri)
 {
     const Ref file(g_file_new_for_uri(uri));

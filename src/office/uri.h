@@ -42,6 +42,7 @@ GsfOutput *ov_file_create(const char *uri, GError **err);
 
 // Tells one state of a file from another: it changes with every writing. Empty when there is no file.
 std::string ov_file_stamp(const char *uri);
+int64_t ov_file_time(const char *uri); // when it was written, in microseconds since 1970; 0 when there is none
 
 // Whether two URIs lead to one file that is there, as a link and its target do.
 bool ov_is_same_file(const char *a, const char *b);

@@ -1,9 +1,9 @@
 #include "core/command/command.h"
 
 #include "base/text.h"
+#include "core/formula/past_moves.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
-#include "core/formula/unsaved_moves.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
@@ -173,7 +173,7 @@ static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
     const Workbook *wb = wb_control_workbook(wbc);
     if (command_other_workbook(cmd, wb))
         wb = cmd->sheet->workbook;
-    const UnsavedMark before = unsaved_moves_mark(wb);
+    const size_t before = past_moves_count(wb);
     std::vector<QdlFilterNeighbour> neighbours = filter_neighbours_save(wb);
     if (const Workbook *other = command_other_workbook(cmd, wb))
         std::ranges::copy(filter_neighbours_save(other), std::back_inserter(neighbours));
@@ -183,6 +183,7 @@ static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
     if (refused(is_undo ? cmd->undo(wbc) : cmd->redo(wbc))) {
         if (cmd->links)
             cmd->links->follow();
+        past_moves_undo(wb, before, before); // what it has moved is back
         return Outcome::REFUSED;
     }
     if (cmd->links)
@@ -191,8 +192,8 @@ static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
     links.follow();
     cmd->links = std::move(links);
     filter_neighbours_restore(std::exchange(cmd->filter_neighbours, std::move(neighbours)));
-    if (cmd->before && unsaved_moves_return(wb, *cmd->before))
-        cmd->before.reset();
+    if (cmd->before)
+        past_moves_undo(wb, *std::exchange(cmd->before, std::nullopt), before);
     else
         cmd->before = before;
     return Outcome::DONE;

@@ -2,8 +2,8 @@
 
 #include "base/text.h"
 #include "core/file/lost_contents.h"
+#include "core/formula/past_moves.h"
 #include "core/formula/recalc.h"
-#include "core/formula/unsaved_moves.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/recent_files.h"
 #include "core/workbook/workbook.h"
@@ -41,6 +41,8 @@ WorkbookView *wb_view_new_from_uri(const char *uri, QdlFileOpener *fmt, IOContex
         name_file(ioc, ov_uri_shown(uri));
         if (wbv) {
             wbv->wb->file_stamp = stamp;
+            past_moves_follow(wbv->wb);
+            workbooks_recalc();
             qdl_app_history_add_workbook(wbv->wb); // who was cut off by a crash finds it there
         }
         return wbv;
@@ -105,7 +107,6 @@ WorkbookView *wb_view_new_from_input(GsfInput *input, QdlFileOpener *optional_fm
     workbook_recalc(wb);
     workbook_set_dirty(wb, false);
     workbook_links_follow(wb);
-    unsaved_moves_note_reader(wb);
     return wbv;
 }
 
@@ -162,6 +163,21 @@ static QdlFileSaver *saver_of(const Workbook *wb, IOContext *ioc)
     return fs;
 }
 
+static void note_file(Workbook *wb, const char *uri)
+{
+    wb->file_stamp = ov_file_stamp(uri);
+    past_moves_file_written(wb);
+}
+
+// Last year's bills would have next year's prices.
+static void tell_of_readers(const Workbook *wb, IOContext *ioc)
+{
+    for (const Workbook *reader : workbook_readers(wb))
+        if (!reader->file_stamp.empty())
+            qdl_io_warning(ioc, _("%s goes on to read this workbook, which is %s now."),
+                           workbook_shown_name(reader).c_str(), workbook_shown_name(wb).c_str());
+}
+
 bool wb_view_save_as(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, QdlCmdContext *context)
 {
     g_return_val_if_fail(IS_WORKBOOK_VIEW(wbv), false);
@@ -174,17 +190,20 @@ bool wb_view_save_as(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, QdlCm
     qdl_cmd_context_set_sensitive(context, true);
 
     Workbook *wb = wb_view_workbook(wbv);
-    const bool is_moved = !wb->uri || *wb->uri != uri;
+    const bool had_file = !wb->file_stamp.empty(), is_moved = !wb->uri || *wb->uri != uri;
     const bool is_written = !quadrel_io_error_occurred(ioc.get());
     if (is_written && !is_moved) // a text file, too, which doesn't become the workbook's own
-        wb->file_stamp = ov_file_stamp(uri);
+        note_file(wb, uri);
     if (is_written && workbook_set_saveinfo(wb, qdl_file_saver_get_format_level(fs), fs) && workbook_set_uri(wb, uri)) {
-        wb->file_stamp = ov_file_stamp(uri);
+        if (is_moved)
+            note_file(wb, uri);
         workbook_set_dirty(wb, false);
         if (is_moved)
             workbook_links_renamed(wb);
         workbook_links_follow(wb);
         qdl_app_history_add_workbook(wb);
+        if (is_moved && had_file)
+            tell_of_readers(wb, ioc.get());
     } else if (is_written && !(is_moved && wb->file_format_level > FILE_FL_NEW) && !contents_lost_in_file(wbv, fs)) {
         workbook_set_dirty(wb, false); // that file has everything, and there is no better one that would lack it
     }
@@ -200,7 +219,7 @@ bool wb_view_save(WorkbookView *wbv, QdlCmdContext *context)
     if (QdlFileSaver *fs = saver_of(wb, ioc.get()))
         save_to_uri(wbv, fs, workbook_get_uri(wb), ioc.get());
     if (!quadrel_io_error_occurred(ioc.get())) {
-        wb->file_stamp = ov_file_stamp(workbook_get_uri(wb));
+        note_file(wb, workbook_get_uri(wb));
         workbook_set_dirty(wb, false);
     } else if (ioc->info) { // the disk may be full, or locked
         error_info_add_details(ioc->info.get(),

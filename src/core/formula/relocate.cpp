@@ -2,13 +2,14 @@
 
 #include "core/formula/dep_container.h"
 #include "core/formula/name.h"
+#include "core/formula/past_moves.h"
 #include "core/formula/recalc.h"
-#include "core/formula/unsaved_moves.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/style/hyperlink.h"
 #include "core/style/validation_relocate.h"
 #include "core/workbook/application.h"
+#include "core/workbook/kept_sheets.h"
 #include "core/workbook/workbook.h"
 
 namespace
@@ -379,7 +380,7 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &move, const QdlEx
     for (const Sheet *sheet : followers.sheets)
         sheet_flag_status_update_range(sheet, nullptr);
     if (back)
-        unsaved_move_note(*back, theirs.change);
+        past_move_note(move, *back, theirs.change);
     if (theirs.any)
         undo->changes.push_back(theirs.change);
     return undo->is_empty() ? nullptr : std::move(undo);
@@ -451,7 +452,7 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
         undo->links.back().restore();
     while (!undo->names.empty()) {
         const OldName &old = undo->names.back();
-        if (old.name->active)
+        if (old.name->active || sheet_is_away(old.name->pos.sheet))
             expr_name_set_expr(old.name.get(),
                                qdl_expr_as_it_was(old.expr.get(), old.name->expr, old.name->pos.sheet, undo->home));
         undo->names.pop_back();

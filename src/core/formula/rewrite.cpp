@@ -258,7 +258,7 @@ std::optional<Corners> Move::follow_corners(const RangeRef &range, bool cells_mo
     if (end.sheet == a.sheet) {
         moved = follow({a, end}, cells_move);
     } else {
-        const bool sheet_returns = cells_move && !IS_SHEET(move.origin_sheet);
+        const bool sheet_returns = cells_move && move.origin_sheet && !move.origin_sheet->workbook;
         const auto first = follow({a, a}, sheet_returns), last = follow({end, end}, sheet_returns);
         if (first && last)
             moved = {first->a, last->a};
@@ -435,8 +435,10 @@ static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info
     const QdlExpr *now = followed ? followed.get() : node;
     const bool may_break = now->oper == QDL_EXPR_OP_CONSTANT && (followed || now->constant->type == VALUE_CELLRANGE);
     if (may_break && !leads_back(now, node, info)) {
-        followed.reset(qdl_expr_new_broken(value_dup(now->constant), qdl_expr_ref(const_cast<QdlExpr *>(node)),
-                                           info.broken->change));
+        Value *left = !info.broken->keep_places           ? value_dup(now->constant)
+                      : node->oper == QDL_EXPR_OP_CELLREF ? value_new_cellrange_unsafe(&node->ref, &node->ref)
+                                                          : value_dup(node->constant);
+        followed.reset(qdl_expr_new_broken(left, qdl_expr_ref(const_cast<QdlExpr *>(node)), info.broken->change));
         info.broken->any = true;
     }
     return followed.release();

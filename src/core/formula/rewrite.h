@@ -21,6 +21,7 @@ struct QdlExprRelocateInfo {
     // An undo takes cells back. Where a formula and what it reads are on one sheet again, no sheet is written.
     bool is_return = false;
     const Workbook *arriving_from = nullptr; // cells of this one take the place of those that go, or null
+    bool closes_up = false;                  // they are others of the same columns: a list closes over a gap
 };
 // `within`: whole columns or rows, when only their cells move.
 QdlExprRelocateInfo relocation_by_shift(Sheet *sheet, const ColRowShift &shift, const Range &within = whole_sheet);
@@ -39,6 +40,8 @@ struct BrokenReferences {
     uint64_t change;                           // the number under which they are repaired
     const QdlExprRelocateInfo *back = nullptr; // the reverse of a move; null where a sheet goes
     bool any = false;                          // there are some
+    bool keep_places =
+        false; // what they read went away while nobody had them open: until repaired, they read what stands there now
 };
 
 enum QdlExprRewriteKind {

@@ -1,8 +1,8 @@
 #include "core/sheet/sheet.h"
 
 #include "base/text.h"
+#include "core/formula/past_moves.h"
 #include "core/formula/relocate.h"
-#include "core/formula/unsaved_moves.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -73,7 +73,7 @@ void sheet_rename(Sheet *sheet, const char *new_name)
     const auto old = by_name.find(sheet->name_case_insensitive);
     if (old != by_name.end() && old->second == sheet)
         by_name.erase(old);
-    unsaved_name_note(sheet, sheet->name_unquoted.c_str());
+    past_name_note(sheet, new_name);
     set_name(sheet, new_name);
     if (sheet->index_in_wb >= 0)
         by_name[sheet->name_case_insensitive] = sheet;

@@ -244,6 +244,7 @@ static OwnedRelocationUndo relocate_moved(const QdlExprRelocateInfo &move, const
     for (const Range &part : overwritten) {
         QdlExprRelocateInfo lost = relocation_off_sheet(move.target_sheet, part);
         lost.arriving_from = move.origin_sheet->workbook;
+        lost.closes_up = move.origin_sheet == move.target_sheet && !move.col_offset;
         undo = relocation_undo_join(std::move(undo), dependents_relocate(&lost));
     }
     return relocation_undo_join(std::move(undo), dependents_relocate(&move));

@@ -169,6 +169,13 @@ std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info,
     return old;
 }
 
+void validations_follow(const Workbook *reader, const QdlExprRelocateInfo &info, BrokenReferences *broken)
+{
+    std::vector<OldValidation> none; // that belong to the workbook in which they move
+    for (Sheet *sheet : reader->sheets)
+        relocate_on(sheet, info, broken, false, none);
+}
+
 static void rewrite_on(Sheet *sheet, const QdlExprRewriteInfo &request)
 {
     std::vector<std::pair<Range, OwnedValidation>> whole;

@@ -20,6 +20,8 @@ struct OldValidation {
 std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, BrokenReferences *broken,
                                                 const Workbook *home, const Workbook *partner = nullptr,
                                                 std::vector<OldValidation> *of_partner = nullptr);
+// The rules of one workbook alone, when cells of another one have moved before.
+void validations_follow(const Workbook *reader, const QdlExprRelocateInfo &info, BrokenReferences *broken);
 void validations_repair(const QdlExprRewriteInfo &request);
 // What stands on a copy of the origin, and names that, reads the copy, which is the target.
 void validations_follow_copy(const QdlExprRelocateInfo &info);

@@ -2,9 +2,9 @@
 
 #include "base/text.h"
 #include "core/formula/dep_container.h"
+#include "core/formula/past_moves.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
-#include "core/formula/unsaved_moves.h"
 #include "core/style/sheet_style.h"
 #include "core/style/validation.h"
 #include "core/workbook/application.h"
@@ -133,6 +133,8 @@ Sheet *linked_sheet_fetch(const char *uri, const char *name, const Workbook *rea
     const Workbook *wb = open_workbook(uri, reader);
     if (Sheet *sheet = wb ? workbook_sheet_by_name(wb, name) : nullptr)
         return sheet;
+    if (Sheet *sheet = wb && workbook_is_being_read(reader) ? past_sheet_by_name(wb, name, reader) : nullptr)
+        return sheet;
     if (Sheet *known = find(uri, name))
         return known;
     if (!workbook_is_being_read(reader) && (wb || !strstr(uri, "://")))
@@ -199,30 +201,33 @@ static std::vector<Dependent *> outside_readers(const Workbook *wb)
     return readers;
 }
 
-bool workbook_is_read_by(const Workbook *wb, const Workbook *reader)
-{
-    return std::ranges::any_of(outside_readers(wb),
-                               [reader](const Dependent *dep) { return dep->sheet->workbook == reader; });
-}
-
 ClosingWorkbook::ClosingWorkbook(Workbook *wb) : wb(wb)
 {
-    const ThrownMoves thrown(wb);
     if (!wb->uri || qdl_app_workbook_list().size() < 2) // nobody is left who could refer to it
         return;
-    thrown.take_back_names_and_rules();
+    const MovesBetween thrown = MovesBetween::now_and_file(wb);
+    thrown.take_names_and_rules(nullptr);
     sheets = wb->sheets;
-    for (Sheet *deleted : thrown.deleted_sheets())
+    for (Sheet *deleted : thrown.deleted_sheets()) {
         sheets.push_back(deleted);
-    saved_names = thrown.saved_names();
+        ::each_name([&](QdlNamedExpr *nexpr) {
+            if (nexpr->pos.wb != wb && std::ranges::count(qdl_expr_referenced_sheets(nexpr->expr), deleted))
+                outside_names.emplace_back(deleted, nexpr);
+        });
+    }
+    saved_names = thrown.names();
     readers = outside_readers(wb);
     std::unordered_set<const Dependent *> met(readers.begin(), readers.end());
-    for (Dependent *dep : thrown.broken())
+    const auto add = [&](Dependent *dep) {
         if (dep->sheet->workbook != wb && met.insert(dep).second)
             readers.push_back(dep);
+    };
+    std::ranges::for_each(thrown.repaired(), add);
+    for (const auto &[deleted, nexpr] : outside_names)
+        std::ranges::for_each(nexpr->dependents, add);
     for (Dependent *dep : readers) {
         dependent_unlink(dep);
-        thrown.take_back(dep);
+        thrown.take(dep);
     }
     const auto keep = [&](QdlNamedExpr *nexpr) { own_names.emplace_back(expr_name_ref(nexpr)); };
     each_name(wb->names, keep);
@@ -240,6 +245,7 @@ ClosingWorkbook::ClosingWorkbook(Workbook *wb) : wb(wb)
 
 ClosingWorkbook::~ClosingWorkbook()
 {
+    past_moves_forget(wb);
     for (const auto &[sheet, name] : saved_names)
         absent_sheet_rename(sheet, name.c_str());
     for (Sheet *sheet : sheets)
@@ -322,6 +328,16 @@ void workbook_links_follow(Workbook *wb)
     }
     if (!readers.empty())
         workbooks_recalc();
+}
+
+std::vector<const Workbook *> workbook_readers(const Workbook *wb)
+{
+    std::vector<const Workbook *> readers;
+    for (const Dependent *dep : outside_readers(wb))
+        if (const Workbook *reader = dep->sheet->workbook;
+            !dependent_is_copy(dep) && std::ranges::find(readers, reader) == readers.end())
+            readers.push_back(reader);
+    return readers;
 }
 
 void workbook_links_renamed(Workbook *wb)

@@ -56,9 +56,8 @@ void absent_sheet_rename(Sheet *sheet, const char *name);
 
 // After a workbook was read or saved, or a sheet of it got another name: what refers to it finds it.
 void workbook_links_follow(Workbook *wb);
+std::vector<const Workbook *> workbook_readers(const Workbook *wb); // the others whose formulas read it
 // After it got another place, or a sheet another name: other workbooks now name it so, and have something to save.
 void workbook_links_renamed(Workbook *wb);
-
-bool workbook_is_read_by(const Workbook *wb, const Workbook *reader);
 
 void absent_sheets_shutdown();

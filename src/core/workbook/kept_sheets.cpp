@@ -1,9 +1,9 @@
 #include "core/workbook/kept_sheets.h"
 
 #include "core/formula/name.h"
+#include "core/formula/past_moves.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
-#include "core/formula/unsaved_moves.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/kept_links.h"
@@ -84,7 +84,7 @@ KeptSheets::Away::Away(Sheet *sheet, uint64_t &known_change)
     const size_t filled = sheet->cells.filled_pages * COLROW_SEGMENT_SIZE; // which hold no cells
     size = sheet->cells.count - filled + sheet_style_get_list(sheet, nullptr).size();
     change = known_change = sheet_readers_leave(sheet, known_change);
-    unsaved_deletion_note(sheet, change);
+    past_deletion_note(sheet, change);
     for (Dependent *dep : sheet_dependents(sheet)) // before those that span sheets are unlinked
         if (dependent_is_cell(dep))
             links.add(reinterpret_cast<Cell *>(dep));

@@ -48,12 +48,6 @@ struct ChangedCells {
     std::vector<Range> seen = {};           // all of it; with a cell that is merged over hidden rows these come, too
 };
 
-// How much had moved since the workbook was saved: formula/unsaved_moves.h.
-struct UnsavedMark {
-    uint64_t saved; // the number of that saving
-    size_t noted;
-};
-
 // A command is a class with its fields as members: see command/cmd_merge.cpp.
 struct QdlCommand {
     Sheet *sheet = nullptr;       // that it changes; null for what concerns the workbook
@@ -61,7 +55,7 @@ struct QdlCommand {
     int size = 1;                 // what it weighs in the undo budget, beside what it keeps
     std::string descriptor;       // in the undo and redo lists
     std::vector<ChangedCells> changed_cells;
-    std::optional<UnsavedMark> before; // when it was last run or undone, unless the other has cancelled that out
+    std::optional<size_t> before; // past moves when it was last run or undone, until the other one cancels it out
     // Of the changed cells, before it was last run or undone: the engine gives them back at the next step.
     std::optional<KeptLinks> links;
     std::vector<QdlFilterNeighbour> filter_neighbours; // of that time, too

@@ -4,7 +4,6 @@
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
-#include "core/formula/unsaved_moves.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
@@ -234,7 +233,6 @@ void workbook_set_dirty(Workbook *wb, bool is_dirty)
     else {
         wb->steps_from_saved = 0;
         wb->has_followed = false;
-        unsaved_moves_forget(wb);
     }
     const bool was_dirty = workbook_is_dirty(wb);
     wb->modified = is_dirty;

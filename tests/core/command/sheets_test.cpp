@@ -1,6 +1,7 @@
 // Sheets that come, go, and get other names and places.
 
 #include "core/command/cmd_filter_rows.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_workbook.h"
 #include "core/command/command.h"
@@ -112,6 +113,22 @@ TEST(ReorganizeSheets, BringsBackSheetsThatReferToEachOther)
     EXPECT_EQ(book.value("Work!A1"), "");
     command_undo(book.wbc);
     EXPECT_TRUE(book.wb->undo_commands.empty());
+}
+
+TEST(ReorganizeSheets, GivesBackTheirNamesForCellsThatWentMeanwhile)
+{
+    TestBook book("[Base]\n8\n[Work]");
+    ParsePos pp;
+    parse_pos_init_sheet(&pp, book.sheet("Work"));
+    cmd_define_name(book.wbc, "half", &pp, qdl_expr_parse_str_simple("Base!$A$1/2", &pp));
+    book.type("Work!A1", "=half");
+    SheetReorganisation change;
+    change.sheets.push_back({.place = 1, .is_deleted = true});
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    cmd_delete_rows(book.wbc, book.sheet("Base"), 0, 1);
+    command_undo(book.wbc);
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("Work!A1"), "4");
 }
 
 TEST(ReorganizeSheets, GivesBackEachTimeWhatWasOverwrittenMeanwhile)

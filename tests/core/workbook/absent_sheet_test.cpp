@@ -2,6 +2,7 @@
 
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
@@ -11,6 +12,7 @@
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
+#include "core/formula/relocate.h"
 #include "core/style/sheet_style.h"
 #include "core/style/validation.h"
 #include "core/workbook/application.h"
@@ -181,14 +183,15 @@ TEST_F(Links, FollowAWorkbookToItsNewPlaceAndSheetsToTheirNewNames)
     EXPECT_EQ(reader.entered("A1"), formula("New!A1"));
     EXPECT_TRUE(workbook_is_dirty(reader.wb));
 
-    // The file on the disk still refers to the old name, which a sheet may get again.
+    // The file on the disk still refers to the old name.
+    cmd_insert_rows(book.wbc, book.sheet(), 0, 1);
     const auto old = open(orders);
-    EXPECT_EQ(old->value("A1") + old->entered("A1"), "#REF!" + formula("Sheet1!A1"));
+    EXPECT_EQ(old->value("A1") + old->entered("A1"), "5" + formula("New!A2"));
     cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "Sheet1");
-    EXPECT_EQ(old->value("A1"), "5");
+    EXPECT_EQ(old->value("A1") + old->entered("A1"), "5" + formula("Sheet1!A2"));
 
     // Another workbook takes the place of one that isn't open.
-    old->type("B1", ("=[" + uri("other.quadrel") + "]Sheet1!A2").c_str());
+    old->type("B1", ("=[" + uri("other.quadrel") + "]Sheet1!A3").c_str());
     EXPECT_EQ(old->value("B1"), "#REF!");
     save(book, "other.quadrel");
     EXPECT_EQ(old->value("B1"), "6");
@@ -317,6 +320,10 @@ TEST_F(Links, ReadTheSavedCellsWhenChangesAreThrownAway)
         const char *const cells[] = {"List!A2", "List!A3", "Gone!A1", "Old!A1", "List!A1"};
         for (int i = 0; i < 5; ++i)
             reader.type(("A" + std::to_string(i + 1)).c_str(), formula(cells[i]).c_str());
+        const ParsePos scope = {{0, 0}, nullptr, reader.wb};
+        expr_name_add(&scope, "gone", qdl_expr_parse_str_simple(formula("Gone!$A$1").c_str() + 1, &scope), nullptr,
+                      true);
+        reader.type("A6", "=gone");
         save(reader, orders);
         cmd_insert_rows(book->wbc, book->sheet(), 0, 1);
         cmd_delete_rows(book->wbc, book->sheet(), 3, 1);
@@ -336,6 +343,23 @@ TEST_F(Links, ReadTheSavedCellsWhenChangesAreThrownAway)
     EXPECT_EQ(reader.value("A1") + " " + reader.value("A2") + " " + reader.value("A3") + " " + reader.value("A4"),
               "5 7 9 11");
     EXPECT_EQ(reader.value("A5"), "3"); // its deletion had been undone
+    EXPECT_EQ(reader.value("A6"), "9");
+}
+
+TEST_F(Links, OverSeveralSheetsComeBackWithTheFirstOne)
+{
+    auto book = std::make_unique<TestBook>("[Jan]\n1\n[Feb]\n10\n[Mar]\n100");
+    save(*book, prices);
+    TestBook reader;
+    reader.type("A1", ("=sum(" + formula("Jan:Mar!A1").substr(1) + ")").c_str());
+    cmd_insert_rows(book->wbc, book->sheet(), 0, 1);
+    SheetReorganisation change;
+    change.sheets.push_back({.place = 0, .is_deleted = true});
+    (void)cmd_reorganize_sheets(book->wbc, std::move(change));
+    EXPECT_EQ(reader.value("A1"), "110");
+    book.reset();
+    const auto again = open(prices);
+    EXPECT_EQ(reader.value("A1"), "111");
 }
 
 TEST_F(Links, ReadTheSheetThatWasSavedInPlaceOfADeletedOne)
@@ -544,4 +568,164 @@ TEST_F(Links, ReadAnotherCopyOfTheFileWhenTheirsCloses)
     second->type("A1", "6");
     first.reset();
     EXPECT_EQ(reader.value("A1"), "6");
+}
+
+// Whoever opens a workbook sees it as if it had been open all the time.
+TEST_F(Links, OfAFileFollowWhatHasMovedSinceItWasWritten)
+{
+    const Range rule = {{0, 0}, {0, 0}};
+    {
+        TestBook book("fig | 1\nplum | 2\nkiwi | 3\npear | 4"), reader("2");
+        save(book, prices);
+        const ParsePos here = {{0, 0}, reader.sheet(), reader.wb}, scope = {{0, 0}, nullptr, reader.wb};
+        const auto parse = [&](const char *text, const ParsePos &pos) {
+            return qdl_expr_parse_str_simple(formula(text).c_str() + 1, &pos);
+        };
+        expr_name_add(&scope, "kiwi", parse("Sheet1!$B$3", scope), nullptr, true);
+        QdlStyle *style = mstyle_new();
+        mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE,
+                                                    nullptr, nullptr, parse("Sheet1!B2", here), nullptr, true, true));
+        sheet_apply_style(reader.sheet(), &rule, style);
+        reader.type("B1", formula("Sheet1!B1").c_str());
+        reader.type("B2", formula("Sheet1!B2").c_str());
+        reader.type("B3", "=kiwi");
+        reader.type("B4", ("=sum(" + formula("Sheet1!B2:B4").substr(1) + ")").c_str());
+        save(reader, orders);
+    }
+    const auto results = [&](const TestBook &reader) {
+        const CellPos pos = {0, 0};
+        bool showed;
+        const bool is_valid = validation_eval(reader.wbc, sheet_style_get(reader.sheet(), 0, 0), reader.sheet(), &pos,
+                                              &showed) == VALIDATION_STATUS_VALID;
+        return reader.value("B1") + " " + reader.value("B2") + " " + reader.value("B3") + " " + reader.value("B4") +
+               (is_valid ? " valid" : " wrong");
+    };
+    const std::string read = folder.read(prices), reading = folder.read(orders);
+    for (const char *then :
+         {"discard", "undo", "save, undo", "save", "save reader", "save reader, undo", "save, undo, open"}) {
+        SCOPED_TRACE(then);
+        folder.write(prices, read);
+        folder.write(orders, reading);
+        auto book = open(prices);
+        cmd_insert_rows(book->wbc, book->sheet(), 1, 2);
+        cmd_delete_rows(book->wbc, book->sheet(), 0, 1);
+        cmd_insert_cols(book->wbc, book->sheet(), 0, 1);
+        auto reader = open(orders);
+        EXPECT_EQ(results(*reader), "#REF! 2 3 9 valid");
+        EXPECT_TRUE(workbook_is_dirty(reader->wb)) << "once the other one is saved, the file is out of date";
+        const std::string end = then;
+        if (end.starts_with("save reader")) {
+            save(*reader, orders);
+            reader.reset();
+            if (end.ends_with("undo"))
+                for (int i = 0; i < 3; ++i)
+                    command_undo(book->wbc);
+            reader = open(orders);
+            EXPECT_EQ(results(*reader), "#REF! 2 3 9 valid");
+            EXPECT_EQ(workbook_is_dirty(reader->wb), end.ends_with("undo"));
+            continue;
+        }
+        if (end.ends_with("open")) {
+            reader.reset();
+            save(*book, prices);
+            for (int i = 0; i < 3; ++i)
+                command_undo(book->wbc);
+            reader = open(orders);
+            EXPECT_EQ(results(*reader), "1 2 3 9 valid");
+            continue;
+        }
+        if (end.starts_with("save"))
+            save(*book, prices);
+        if (end.ends_with("undo")) {
+            for (int i = 0; i < 3; ++i)
+                command_undo(book->wbc);
+            EXPECT_EQ(results(*reader), "1 2 3 9 valid");
+        }
+        if (end == "save, undo")
+            save(*book, prices);
+        book.reset();
+        book = open(prices);
+        EXPECT_EQ(results(*reader), end == "save" ? "#REF! 2 3 9 valid" : "1 2 3 9 valid");
+    }
+}
+
+// Next week's prices stand where this week's were deleted.
+TEST_F(Links, OfAClosedFileOutlastThatAListIsReplaced)
+{
+    {
+        TestBook book("10\n20\n30"), reader;
+        save(book, prices);
+        reader.type("A1", (formula("Sheet1!A2") + "*2").c_str());
+        reader.type("A2", ("=sum(" + formula("Sheet1!A1:A3").substr(1) + ")").c_str());
+        save(reader, orders);
+    }
+    const auto book = open(prices);
+    cmd_delete_rows(book->wbc, book->sheet(), 1, 2);
+    book->type("A2", "21");
+    auto reader = open(orders);
+    EXPECT_EQ(reader->value("A1") + reader->entered("A1"), "42" + formula("Sheet1!A2") + "*2");
+    EXPECT_EQ(reader->value("A2"), "31");
+    save(*reader, "copy.quadrel");
+    EXPECT_EQ(open("copy.quadrel")->value("A1"), "42");
+    command_undo(book->wbc);
+    command_undo(book->wbc);
+    EXPECT_EQ(reader->value("A1") + reader->entered("A1"), "40" + formula("Sheet1!A2") + "*2");
+}
+
+TEST_F(Links, OfAClosedFileTakeNoNeighbourForADeletedCell)
+{
+    {
+        TestBook book("10\n20\n30"), reader;
+        save(book, prices);
+        for (const char *place : {"A1", "A2", "A3"})
+            reader.type(place, formula(("Sheet1!" + std::string(place)).c_str()).c_str());
+        save(reader, orders);
+    }
+    const auto book = open(prices);
+    const auto results = [&] {
+        const auto reader = open(orders);
+        return reader->value("A2") + " " + reader->value("A3");
+    };
+    cmd_delete_rows(book->wbc, book->sheet(), 1, 1);
+    EXPECT_EQ(results(), "#REF! 30") << "a sum would count the 30 twice";
+    command_undo(book->wbc);
+    const QdlExprRelocateInfo up = {
+        .origin = {{0, 2}, {0, 2}}, .origin_sheet = book->sheet(), .target_sheet = book->sheet(), .row_offset = -1};
+    (void)cmd_paste_cut(book->wbc, &up, true, nullptr);
+    EXPECT_EQ(results(), "#REF! 30");
+}
+
+TEST_F(Links, ReadTheSavedCellsAlsoWhenSomebodyElseHasWrittenTheFile)
+{
+    {
+        TestBook book("10\n20\n30"), reader;
+        save(book, prices);
+        reader.type("A1", formula("Sheet1!A2").c_str());
+        save(reader, orders);
+    }
+    const auto now = std::filesystem::file_time_type::clock::now();
+    std::filesystem::last_write_time(folder / prices, now - std::chrono::hours(1)); // by an earlier run
+    const auto reader = open(orders);
+    {
+        const auto book = open(prices);
+        cmd_insert_rows(book->wbc, book->sheet(), 0, 1);
+        std::filesystem::last_write_time(folder / prices, now + std::chrono::hours(1));
+    }
+    const auto book = open(prices);
+    EXPECT_EQ(reader->value("A1"), "20");
+}
+
+TEST_F(Links, FollowAWorkbookThatWasSavedElsewhereAndComesBack)
+{
+    {
+        TestBook book("10\n20\n30"), reader;
+        save(book, prices);
+        reader.type("A1", formula("Sheet1!A2").c_str());
+        save(reader, orders);
+    }
+    const auto book = open(prices);
+    cmd_insert_rows(book->wbc, book->sheet(), 0, 1);
+    save(*book, "backup.quadrel");
+    save(*book, prices);
+    EXPECT_EQ(open(orders)->value("A1"), "20");
 }
