@@ -98,6 +98,7 @@ static void x_clipboard_get_cb(GtkClipboard *clipboard, GtkSelectionData *select
     OwnedRegion of_cut; // a cut keeps no contents
     if (!region && qdl_app_clipboard_is_cut()) {
         of_cut.reset(clipboard_copy_range(qdl_app_clipboard_sheet_get(), qdl_app_clipboard_area_get()));
+        of_cut->leaves = true;
         region = of_cut.get();
     }
     if (!region)

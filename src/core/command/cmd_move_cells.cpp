@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
+#include "core/command/question.h"
 #include "core/command/tool_places.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
@@ -11,6 +12,7 @@
 #include "core/sheet/autofit.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_copy.h"
@@ -387,7 +389,6 @@ static std::vector<QdlExprRelocateInfo> runs_to_move(const QdlExprRelocateInfo &
     return runs;
 }
 
-// `left_out`: cells beside the place where the others arrive, which are emptied with it.
 static std::unique_ptr<CmdPasteCut> new_move(const QdlExprRelocateInfo &info, const ColRowShift *shift,
                                              const Range *left_out, const std::string &descriptor)
 {
@@ -441,12 +442,36 @@ static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocate
     return command_push_undo(wbc, std::move(all));
 }
 
+// Whether the cells aren't a part of a filtered list's columns. Those that are whole, with their heading, take along what the
+// filter hides: it stays hidden in its row.
+static bool are_whole_columns(const Sheet *sheet, const Range &cells)
+{
+    const auto is_in_filter = [&](int row) { return bool(sheet_row_get_info(sheet, row)->in_filter); };
+    return !is_in_filter(cells.start.row) && (cells.end.row == SHEET_MAX_ROWS - 1 || !is_in_filter(cells.end.row + 1));
+}
+
+// Whether something stands where hidden cells of theirs arrive.
+static bool cover_hidden_cells(const QdlExprRelocateInfo &info)
+{
+    const Range destination = destination_of(info);
+    return sheet_has_cell(info.target_sheet, destination, [&](const Cell *cell) {
+        const auto &[col, row] = cell->pos;
+        return !cell_is_empty(cell) && sheet_row_is_filtered(info.target_sheet, row) &&
+               !range_contains(&info.origin, col, row);
+    });
+}
+
 // `left_out`: cells beside the place where the others arrive, which are emptied with it.
 static Outcome move_seen(WorkbookControl *wbc, const QdlExprRelocateInfo &info, const ColRowShift *shift,
                          bool move_selection, const Range *left_out, const std::string &title)
 {
-    // What a filter hides stays hidden in its row, and so may go along, unless others come in between.
-    const bool keeps_rows = !shift && info.origin_sheet == info.target_sheet && !info.row_offset;
+    const bool keeps_rows = !shift && info.origin_sheet == info.target_sheet && !info.row_offset &&
+                            are_whole_columns(info.origin_sheet, info.origin);
+    const Range destination = destination_of(info);
+    if (keeps_rows && cover_hidden_cells(info) &&
+        !command_may(wbc, text_printf(_("A filter hides cells of %s that hold something. Replace them?"),
+                                      cmd_range_name(info.target_sheet, &destination).c_str())))
+        return Outcome::REFUSED;
     const std::vector<QdlExprRelocateInfo> runs = keeps_rows ? std::vector{info} : runs_to_move(info);
     if (runs.empty())
         return command_refuse_beyond_sheet(wbc, title);

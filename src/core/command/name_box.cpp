@@ -73,10 +73,11 @@ bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Address"), text);
         return false;
     }
-    if (!sheet_can_be_shown(wbc, sheet))
-        return false;
     const CellRef &a = target->v_range.a, &b = target->v_range.b;
-    sv_go_to(sv, {{a.col, a.row}, {b.col, b.row}}); // nothing stays selected where nobody looks
+    const Range cells = {{a.col, a.row}, {b.col, b.row}};
+    if (!range_can_be_shown(wbc, sheet, cells)) // what is typed there would be seen in another row
+        return false;
+    sv_go_to(sv, cells); // nothing stays selected where nobody looks
     if (sheet != current)
         wb_view_sheet_focus(wb_control_view(wbc), sheet);
     return true;

@@ -331,6 +331,23 @@ static bool names_sheet_or_name(const QdlExpr *expr, const Workbook *wb)
     });
 }
 
+// What was cut isn't there any more to be worked out again when the neighbours that it read stay behind.
+static bool reads_beside(const CellRegion *cr, const Cell *cell)
+{
+    const Range cut = {cr->base, {cr->base.col + cr->cols - 1, cr->base.row + cr->rows - 1}};
+    const auto is_beside = [&](const CellRef &ref) {
+        CellPos pos;
+        cellref_get_abs_pos(&ref, &cell->pos, &pos);
+        return !range_contains(&cut, pos.col, pos.row);
+    };
+    return qdl_expr_find(cell->base.expression, [&](const QdlExpr *node) {
+        if (node->oper == QDL_EXPR_OP_CELLREF)
+            return is_beside(node->ref);
+        return node->oper == QDL_EXPR_OP_CONSTANT && node->constant->type == VALUE_CELLRANGE &&
+               (is_beside(node->constant->v_range.a) || is_beside(node->constant->v_range.b));
+    });
+}
+
 namespace
 {
 // The formulas of a region that go as their results. What an array formula reads is known in its corner alone.
@@ -340,7 +357,8 @@ public:
     {
         for (const CellCopy &copy : cr->content) {
             const Cell *cell = copy.cell.get();
-            if (!cell || !cell_has_expr(cell) || !names_sheet_or_name(cell->base.expression, wb))
+            if (!cell || !cell_has_expr(cell) ||
+                !(names_sheet_or_name(cell->base.expression, wb) || (cr->leaves && reads_beside(cr, cell))))
                 continue;
             cells.insert(cell);
             if (cell_is_array(cell))

@@ -49,6 +49,7 @@ struct CellRegion {
     // Of those that were copied without cells, and keep their size: the edges in points, from the region's corner.
     std::vector<std::array<double, 4>> object_edges;
     bool not_as_content = false; // an array formula was cut: only values and links can be pasted
+    bool leaves = false;         // its cells are cut, and go to another program
     RangeSizes sizes;            // only of what was saved for undo
     RangeSizes brought_sizes;    // of whole columns and rows that were copied
 };

@@ -12,6 +12,7 @@
 #include "core/sheet/find_boundary.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/undo_list.h"
@@ -285,6 +286,7 @@ void sheet_filtered_rows_changed(Sheet *sheet, int first_row, int last_row)
     sheet->priv.filters_changed = true;
     if (first_row > last_row)
         return;
+    qdl_app_clipboard_filter_changed(sheet);
     const Range rows = {{0, first_row}, {SHEET_MAX_COLS - 1, last_row}};
     sheet_region_queue_recalc(sheet, &rows);
     sheet_flag_status_update_range(sheet, &rows); // the sum of what is selected

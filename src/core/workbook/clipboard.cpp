@@ -3,6 +3,7 @@
 #include "core/io/display.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/followed_range.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_view.h"
@@ -14,6 +15,7 @@ static SheetView *source;           // weak; null when the clipboard is empty, o
 static OwnedRegion copied_contents; // null for a cut
 static std::optional<Range> cut_range;
 static std::unique_ptr<FollowedRange> cut_cells; // of that range; null when there is none
+static ColRowIndexList cut_rows;                 // of it, that a filter leaves to be seen
 
 static void tell_modified()
 {
@@ -85,6 +87,31 @@ static bool claim(WorkbookControl *wbc)
     return false;
 }
 
+static void note_cut_rows()
+{
+    cut_rows =
+        cut_range ? sheet_rows_seen(sv_sheet(source), cut_range->start.row, cut_range->end.row) : ColRowIndexList();
+}
+
+void qdl_app_clipboard_filter_changed(const Sheet *sheet)
+{
+    if (qdl_app_clipboard_sheet_get() != sheet || !qdl_app_clipboard_is_cut() || !cut_range)
+        return;
+    const ColRowIndexList before = std::exchange(cut_rows, {});
+    note_cut_rows();
+    if (!std::ranges::equal(before, cut_rows, [](const ColRowIndex &a, const ColRowIndex &b) {
+            return a.first == b.first && a.last == b.last;
+        }))
+        qdl_app_clipboard_clear(true);
+}
+
+void qdl_app_clipboard_rearranged(const Sheet *sheet, const Range &range)
+{
+    if (qdl_app_clipboard_sheet_get() == sheet && qdl_app_clipboard_is_cut() && cut_range &&
+        range_overlap(&range, &*cut_range) && !range_is_singleton(&*cut_range) && !range_contained(&range, &*cut_range))
+        qdl_app_clipboard_clear(true);
+}
+
 // A command has moved the cells. What was copied can be pasted even when they are gone.
 static void follow_cells()
 {
@@ -95,6 +122,7 @@ static void follow_cells()
     if (!is_here && qdl_app_clipboard_is_cut())
         return qdl_app_clipboard_clear(true);
     cut_range = is_here ? std::optional(place->range) : std::nullopt;
+    note_cut_rows();
     if (!is_here)
         sv_unant(source);
     else if (!source->ants.empty())
@@ -112,6 +140,7 @@ void qdl_app_clipboard_cut_copy(WorkbookControl *wbc, bool is_cut, SheetView *sv
     cut_range = range;
     cut_cells = std::make_unique<FollowedRange>(sv_sheet(sv), range, follow_cells);
     sv_weak_ref(sv, &source);
+    note_cut_rows();
     if (!is_cut)
         copied_contents.reset(clipboard_copy_range(sv_sheet(sv), &range));
     tell_modified();

@@ -13,6 +13,10 @@ struct WorkbookControl;
 void qdl_app_clipboard_clear(bool drop_selection);
 void qdl_app_clipboard_unant();
 void qdl_app_clipboard_leave_workbook(const Workbook *wb); // before it closes
+// A cut means the rows that were seen. When a filter shows others in its place, it ends.
+void qdl_app_clipboard_filter_changed(const Sheet *sheet);
+// Cells of this range have changed places. Some rows of it that were cut aren't together any more.
+void qdl_app_clipboard_rearranged(const Sheet *sheet, const Range &range);
 // Before a sheet loses its views, or one of them.
 void qdl_app_clipboard_leave_sheet(const Sheet *sheet);
 void qdl_app_clipboard_leave_view(SheetView *sv);

@@ -8,6 +8,7 @@
 #include "core/command/cmd_merge.h"
 #include "core/command/cmd_sort.h"
 #include "core/command/command.h"
+#include "core/command/name_box.h"
 #include "core/command/question.h"
 #include "core/file/xml_format.h"
 #include "core/sheet/colrow_store.h"
@@ -161,6 +162,26 @@ TEST_F(List, AColumnIsMovedWithItsHiddenCells)
     EXPECT_EQ(cells("C3 F2 F3 F4 F5"), "10 20 30 60");
     command_undo(book.wbc);
     EXPECT_EQ(snapshot(book.wb), before);
+    command_ask = refuse;
+    cut(book, "C1:C5");
+    paste(book, "D1"); // where something is hidden, too
+    command_ask = nullptr;
+    EXPECT_EQ(cells("D3"), "1000");
+}
+
+TEST_F(List, CutCellsAreThoseThatWereSeen)
+{
+    cut(book, "C2:C4");
+    paste(book, "D2");
+    EXPECT_EQ(cells("C2 C3 C4 D2 D3 D4"), "20  10 1000 30");
+    command_undo(book.wbc);
+    cut(book, "C2:C4");
+    qdl_filter_set_condition(book.sheet()->filters.front(), 0, nullptr, true);
+    EXPECT_FALSE(qdl_app_clipboard_is_cut());
+    cut(book, "A2:D2");
+    SortData order = {book.sheet(), area("A2:D4"), {{1, true, false}}, true, false};
+    sort_contents(&order);
+    EXPECT_FALSE(qdl_app_clipboard_is_cut());
 }
 
 TEST_F(List, LinksLeadToNoHiddenRow)
@@ -172,6 +193,7 @@ TEST_F(List, LinksLeadToNoHiddenRow)
     EXPECT_EQ(selection(), "$D$1");
     qdl_hlink_set_target(link.get(), "A3:A4");
     EXPECT_TRUE(qdl_hlink_activate(link.get(), book.wbc));
+    EXPECT_FALSE(wb_control_parse_and_jump(book.wbc, "A3"));
 }
 
 TEST_F(List, HidingTakesTheCursorAlong)
