@@ -7,7 +7,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet.h"
 #include "core/style/style.h"
-#include "core/style/style_row.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/sheet_view.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/mail_link.h"
@@ -80,8 +80,8 @@ const struct {
 
 struct HyperlinkDialog : WindowDialog {
     QdlExprEntry *internal = nullptr;
-    bool is_new = true;
-    Timer going_on; // to the target
+    bool is_new = true; // the selected cells have no link, or several
+    Timer going_on;     // to the target
 
     void kind_changed();
     void list_moved(); // down or up
@@ -215,6 +215,20 @@ void HyperlinkDialog::accept()
         (void)cmd_selection_format(window, style, nullptr, name);
 }
 
+// Who selects several people's addresses doesn't mean that of the first.
+static const QdlHLink *common_link(const SheetView *sv)
+{
+    const QdlHLink *common = nullptr;
+    bool differ = false;
+    for (const Range &r : sv->selections)
+        sheet_style_each_piece(sv->sheet, &r, [&](const QdlStyle *style, const Range &) {
+            const QdlHLink *link = mstyle_get_hlink(style);
+            differ |= link && common && link->target != common->target;
+            common = link ? link : common;
+        });
+    return differ ? nullptr : common;
+}
+
 void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc)
 {
     g_return_if_fail(sc != nullptr);
@@ -223,10 +237,7 @@ void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc)
     if (!dialog)
         return;
     dialog->ends_with(sc->sheet);
-    const QdlHLink *link = nullptr;
-    for (const Range &r : sc->view->selections)
-        if ((link = sheet_style_region_contains_link(sc->sheet, &r)))
-            break;
+    const QdlHLink *link = common_link(sc->view);
     dialog->is_new = !link;
 
     GtkWidget *entry = qdl_expr_entry_new(wbcg, true);

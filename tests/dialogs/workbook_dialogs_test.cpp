@@ -2,6 +2,7 @@
 #include "core/sheet/sheet.h"
 #include "core/style/hyperlink.h"
 #include "core/workbook/summary.h"
+#include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/new_view.h"
@@ -117,7 +118,7 @@ TEST_F(DialogTest, AnotherWindowOpensOnTheSameWorkbook)
 
 TEST_F(DialogTest, AWebAddressIsCompletedAndLinksGoWhenTheyLeadNowhere)
 {
-    RealWindow window("1");
+    RealWindow window("1\n | 2");
     const CellPos here = {0, 0};
     const auto follow_up = [&](const char *typed) -> std::string {
         dialog_hyperlink(window.wbcg, wbcg_cur_scg(window.wbcg));
@@ -137,6 +138,15 @@ TEST_F(DialogTest, AWebAddressIsCompletedAndLinksGoWhenTheyLeadNowhere)
     window.click("B1"); // which would show nothing to click
     follow_up("example.org");
     EXPECT_EQ(window.book.value("B1"), "http://example.org");
+    window.key(GDK_KEY_Delete);
+    follow_up("example.net");
+    EXPECT_EQ(window.book.value("B1"), "http://example.net");
+    const CellPos b1 = {1, 0}, b2 = {1, 1};
+    sv_selection_set(window.view(), &b1, 1, 0, 1, 1);
+    dialog_hyperlink(window.wbcg, wbcg_cur_scg(window.wbcg));
+    OpenDialog(window, "hyperlink-dialog").press("ok_button"); // what it shows is for both
+    const QdlHLink *second = sheet_hlink_find(window.book.sheet(), &b2);
+    EXPECT_STREQ(second ? qdl_hlink_get_target(second) : "none", "http://example.net");
     window.click("C1");
     dialog_hyperlink(window.wbcg, wbcg_cur_scg(window.wbcg));
     const OpenDialog mail(window, "hyperlink-dialog");
@@ -146,4 +156,8 @@ TEST_F(DialogTest, AWebAddressIsCompletedAndLinksGoWhenTheyLeadNowhere)
     mail.type("email-address", "ann@example.org");
     mail.press("ok_button");
     EXPECT_EQ(window.book.value("C1"), "ann@example.org");
+    window.drag("A1", "C1"); // several people
+    const size_t commands = window.book.wb->undo_commands.size();
+    EXPECT_EQ(follow_up(""), "none");
+    EXPECT_EQ(window.book.wb->undo_commands.size(), commands);
 }

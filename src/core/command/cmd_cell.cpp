@@ -19,6 +19,8 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
+#include "core/style/hyperlink.h"
+#include "core/style/style_row.h"
 #include "core/workbook/frozen_panes.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -84,7 +86,9 @@ Outcome CmdSetText::redo(WorkbookControl *wbc)
     if (result)
         return cellregion_restore(result.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     const Range here = {pos, pos};
-    sheet_cell_set_text(sheet_cell_fetch(sheet, pos.col, pos.row), text.c_str(), markup.get());
+    Cell *cell = sheet_cell_fetch(sheet, pos.col, pos.row);
+    hlink_follow_text(cell, text);
+    sheet_cell_set_text(cell, text.c_str(), markup.get());
     sheet_autofit(sheet, &here);
     return Outcome::DONE;
 }
@@ -195,6 +199,8 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
             if (sheet_find_record(sheet, range, cell_is_array)) // its cells can only go together
                 sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                                    CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_NO_RESPAN, QDL_CMD_CONTEXT(wbc));
+            if (sheet_style_region_contains_link(sheet, &range))
+                sheet_each_record(sheet, range, [&](const Cell *cell) { hlink_follow_text(cell, text); });
             sheet_range_set_text(&pp, &range, text.c_str());
             if (style)
                 sheet_apply_style(sheet, &range, mstyle_ref(style.get()));
@@ -238,6 +244,7 @@ namespace
 {
 struct CmdClear : QdlCommand {
     SheetClearFlags clear_flags;
+    bool has_removed_links = false;
     std::vector<OwnedRegion> old_content; // as it was in each range
     ObjectChanges objects;                // the comments
 
@@ -253,7 +260,7 @@ Outcome CmdClear::undo(WorkbookControl *wbc)
     PasteFlags flags = {};
     if (clear_flags & CLEAR_VALUES)
         flags |= PASTE_CONTENT;
-    if (clear_flags & CLEAR_FORMATS)
+    if (clear_flags & CLEAR_FORMATS || has_removed_links)
         flags |= PASTE_FORMATS;
     for (; !old_content.empty(); old_content.pop_back()) // the last first, as above
         if (flags)
@@ -275,8 +282,10 @@ Outcome CmdClear::redo(WorkbookControl *wbc)
         old_content.emplace_back(cellregion_save(sheet, &range));
         sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                            clear_flags | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, QDL_CMD_CONTEXT(wbc));
-        if (clear_flags & CLEAR_VALUES)
+        if (clear_flags & CLEAR_VALUES) {
+            has_removed_links |= sheet_links_remove(sheet, range);
             sheet_fit_moved(sheet, range);
+        }
     }
     objects.after = object_places(sheet);
     return Outcome::DONE;

@@ -18,6 +18,7 @@
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/search.h"
 #include "core/sheet/sheet_object.h"
+#include "core/style/hyperlink.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "core/workbook/workbook.h"
@@ -35,6 +36,7 @@ struct ReplacedText {
     OwnedValue old_value = nullptr; // of a constant: its text may show less than it holds
     bool is_array = false;          // an array formula of one cell, which stays one
     OwnedMarkup markup = nullptr;   // of the new text's letters; or null
+    Ref<QdlHLink> old_link = {};    // or null
 };
 
 struct CmdSearchReplace : QdlCommand {
@@ -86,6 +88,7 @@ static void put_text_into_cell(const ReplacedText &change, const std::string &te
 {
     const auto &[col, row] = change.pos.eval;
     Cell *cell = sheet_cell_fetch(change.pos.sheet, col, row);
+    hlink_follow_text(cell, text);
     sheet_cell_set_text(cell, text.c_str(), change.markup.get());
     if (!change.is_array || !cell_has_expr(cell))
         return;
@@ -121,6 +124,8 @@ Outcome CmdSearchReplace::undo(WorkbookControl *wbc)
             sheet_cell_set_value(sheet_cell_fetch(change.pos.sheet, at.col, at.row), value_dup(change.old_value.get()));
         else
             put_text(change, change.old_text);
+        if (change.old_link)
+            sheet_hlink_set(change.pos.sheet, {at, at}, change.old_link.get());
     }
     for (const auto &[sheet, sizes] : old_sizes)
         range_sizes_restore(sheet, sizes);
@@ -219,7 +224,8 @@ bool CmdSearchReplace::replace_in_cell(const SearchReplace &sr, const EvalPos &p
     }
     cells.push_back({pos, false, found.old_text, text,
                      OwnedValue(cell_has_expr(found.cell) ? nullptr : value_dup(found.cell->value)),
-                     cell_is_array(found.cell) != nullptr, markup_after(found)});
+                     cell_is_array(found.cell) != nullptr, markup_after(found),
+                     Ref<QdlHLink>::share(mstyle_get_hlink(cell_get_mstyle(found.cell)))});
     if (changed_cells.empty() || changed_cells.back().sheet != pos.sheet)
         changed_cells.push_back({pos.sheet, {}, CellGuard(), FILTERED_INCLUDED}); // it has looked by itself
     changed_cells.back().ranges.push_back({pos.eval, pos.eval});

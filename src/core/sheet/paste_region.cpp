@@ -22,6 +22,8 @@
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
+#include "core/style/hyperlink.h"
+#include "core/style/style_row.h"
 #include "core/style/table_lines.h"
 #include "core/style/validation.h"
 #include "core/workbook/workbook.h"
@@ -170,6 +172,10 @@ static Outcome check(const Paste &paste)
         std::swap(cells, filled);
     else if (!keeps_constants(paste))
         cells += std::exchange(filled, 0);
+    if (paste.flags & PASTE_LINK) { // also to empty ones
+        cells = uint64_t(paste.cols) * paste.rows;
+        filled = 0;
+    }
     const uint64_t tiles = uint64_t(width / paste.cols) * (height / paste.rows);
     return done_if(!cells_exceed_memory(tiles * cells, tiles * filled, paste.cc));
 }
@@ -624,13 +630,23 @@ static StyleList styles_within(const Paste &paste)
     return styles;
 }
 
+// Where formats alone are pasted, which is no undo.
+static bool brings_looks_alone(const Paste &paste)
+{
+    return paste.flags & PASTE_FORMATS && !(paste.flags & (PASTE_ANY_CONTENT | PASTE_RESTORE));
+}
+
 // As a cell looks at `to`. Where rows become columns, the line below it is the one beside it, and its rule of validation reads the
 // cells that have turned with it.
 static OwnedStyle arriving_style(const Paste &paste, const QdlStyle *style, const CellPos &offset, const CellPos &to)
 {
-    if (!(paste.flags & PASTE_TRANSPOSE))
+    if (!(paste.flags & PASTE_TRANSPOSE) && !brings_looks_alone(paste))
         return OwnedStyle(mstyle_ref(const_cast<QdlStyle *>(style)));
     OwnedStyle turned(mstyle_copy(style));
+    if (brings_looks_alone(paste)) // the link belongs to the text
+        mstyle_unset_element(turned.get(), MSTYLE_HLINK);
+    if (!(paste.flags & PASTE_TRANSPOSE))
+        return turned;
     static constexpr std::pair<MStyleElementType, MStyleElementType> sides[] = {
         {MSTYLE_BORDER_TOP, MSTYLE_BORDER_LEFT},
         {MSTYLE_BORDER_LEFT, MSTYLE_BORDER_TOP},
@@ -658,18 +674,23 @@ static OwnedStyle arriving_style(const Paste &paste, const QdlStyle *style, cons
     return turned;
 }
 
+static void set_style(const Paste &paste, const Range &part, QdlStyle *style)
+{
+    (brings_looks_alone(paste) ? sheet_style_apply_range : sheet_style_set_range)(paste.sheet, &part,
+                                                                                  mstyle_ref(style));
+}
+
 // A region of one style gives it to all tiles at once: it may be pasted over a whole column.
 static bool paste_uniform_style(const Paste &paste, const StyleList &styles)
 {
     if (styles.size() != 1 || !(styles[0].range == whole_tile(paste)))
         return false;
     const OwnedStyle style = arriving_style(paste, styles[0].style.get(), {0, 0}, paste.target.start);
-    each_part(paste, whole_target(paste),
-              [&](const Range &part) { sheet_style_set_range(paste.sheet, &part, mstyle_ref(style.get())); });
+    each_part(paste, whole_target(paste), [&](const Range &part) { set_style(paste, part, style.get()); });
     return true;
 }
 
-// `set` is what takes the place of the old style, or what is merged over it.
+// `set` takes the place of the old style, or is merged over it.
 static void paste_styles(const Paste &paste, const CellPos &corner, const StyleList &styles, auto &&set)
 {
     for (const auto &[range, style] : styles) {
@@ -678,7 +699,7 @@ static void paste_styles(const Paste &paste, const CellPos &corner, const StyleL
         if (paste.flags & PASTE_TRANSPOSE)
             range_transpose(&r, &corner);
         const OwnedStyle arriving = arriving_style(paste, style.get(), range.start, paste.place(r.start));
-        each_part(paste, r, [&](const Range &part) { set(paste.sheet, &part, mstyle_ref(arriving.get())); });
+        each_part(paste, r, [&](const Range &part) { set(paste, part, arriving.get()); });
     }
 }
 
@@ -693,12 +714,14 @@ static void paste_looks(const Paste &paste, const CellPos &corner)
         if (!look || look == style_format_plain() ||
             !style_format_is_general(mstyle_get_format(sheet_style_get(paste.sheet, pos.col, pos.row))))
             continue;
+        const OwnedFormat format(format_of_typed_look(look));
         const Value *there = sheet_cell_get_value(paste.sheet, pos.col, pos.row);
-        if (there && there->fmt && quantity_is_same(there->fmt, look)) // it looks like its own digits
+        if (there && there->fmt && quantity_is_same(there->fmt, look) &&
+            (there->fmt == look ||                                                     // $25 beside $18 gets no cents
+             there->fmt->family_info.num_decimals > format->family_info.num_decimals)) // it would be rounded
             continue;
         const Range here = {pos, pos};
-        sheet_style_apply_range(paste.sheet, &here,
-                                mstyle_new_with_format(OwnedFormat(format_of_typed_look(look)).get()));
+        sheet_style_apply_range(paste.sheet, &here, mstyle_new_with_format(format.get()));
     }
 }
 
@@ -710,7 +733,7 @@ static void paste_tiles(const Paste &paste)
         styles.clear();
     const bool merges = paste.flags & PASTE_ANY_CONTENT && !(paste.flags & PASTE_NO_MERGES) && !region->merged.empty();
     const bool links = paste.flags & PASTE_LINK;
-    const bool looks = paste.flags & PASTE_FORMATS && !(paste.flags & (PASTE_ANY_CONTENT | PASTE_RESTORE));
+    const bool looks = brings_looks_alone(paste);
     // Over whole columns, what floats goes along as far as rows hold something: nobody has use for 65,536 check boxes.
     const bool objects = !links && paste.flags & (PASTE_COMMENTS | PASTE_OBJECTS) && !region->objects.empty();
     const int last_object_row = objects && paste.target.end.row == SHEET_MAX_ROWS - 1
@@ -729,8 +752,11 @@ static void paste_tiles(const Paste &paste)
     for (; corner.col <= end.col; corner.col += paste.cols)
         for (corner.row = 0; corner.row <= end.row; corner.row += paste.rows) {
             if (formats) {
-                paste_styles(paste, corner, styles, sheet_style_set_range);
-                paste_styles(paste, corner, region->partial_styles, sheet_style_apply_range);
+                paste_styles(paste, corner, styles, set_style);
+                paste_styles(paste, corner, region->partial_styles,
+                             [](const Paste &to, const Range &part, QdlStyle *style) {
+                                 sheet_style_apply_range(to.sheet, &part, mstyle_ref(style));
+                             });
             }
             if (looks)
                 paste_looks(paste, corner);
@@ -743,6 +769,25 @@ static void paste_tiles(const Paste &paste)
             if (objects && (corner.row == 0 || paste.place(corner.row) <= last_object_row))
                 paste_objects(paste, corner);
         }
+}
+
+// Where texts arrive without a look of their own, as from another program, links follow them as they follow typed ones.
+static void links_follow(const Paste &paste)
+{
+    const CellRegion *region = paste.region;
+    const bool brings_looks = paste.flags & PASTE_FORMATS && !region->styles.empty();
+    if (brings_looks || !(paste.flags & (PASTE_CONTENT | PASTE_AS_VALUE)) ||
+        paste.flags & (PASTE_RESTORE | PASTE_LINK | PASTE_OPER_MASK | PASTE_TRANSPOSE) ||
+        !sheet_style_region_contains_link(paste.sheet, &paste.target))
+        return;
+    for (int col = paste.target.start.col; col <= paste.target.end.col; col += paste.cols)
+        for (int row = 0; row < int(paste.places.size()); row += paste.rows)
+            for (const CellCopy &copy : region->content) {
+                const CellPos pos = paste.place({col + copy.col_offset, row + copy.row_offset});
+                const Cell *before = sheet_cell_get(paste.sheet, pos.col, pos.row);
+                if (before && copy.cell && !cell_is_empty(copy.cell.get()))
+                    hlink_follow_text(before, value_peek_string(copy.cell->value));
+            }
 }
 
 // For every tile of whole columns and rows.
@@ -813,6 +858,7 @@ Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt,
     const auto amounts = amounts_before(paste);
     const bool brings_looks = flags & PASTE_FORMATS && !(flags & PASTE_RESTORE);
     const auto frame = brings_looks ? std::optional<EdgeLines>(std::in_place, pt->sheet, pt->range) : std::nullopt;
+    links_follow(paste);
     clear_target(paste, clear_merges);
     paste_tiles(paste);
     if (frame)

@@ -6,13 +6,17 @@
 #include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
+#include "core/sheet/entered_text.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
+#include "core/style/style_row.h"
 #include "core/workbook/hidden_sheet.h"
 #include "core/workbook/select_range.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
 #include "core/workbook/workbook_view.h"
+#include "office/uri.h"
 
 #include <gio/gio.h>
 #include <glib/gi18n-lib.h>
@@ -330,5 +334,48 @@ void qdl_hlink_set_tip(QdlHLink *lnk, const char *tip)
 
 QdlHLink *sheet_hlink_find(const Sheet *sheet, const CellPos *pos)
 {
-    return mstyle_get_hlink(sheet_style_get(sheet, pos->col, pos->row));
+    const Range *merged = sheet_merge_contains_pos(sheet, pos); // whose text stands in the first cell
+    const CellPos &cell = merged ? merged->start : *pos;
+    return mstyle_get_hlink(sheet_style_get(sheet, cell.col, cell.row));
+}
+
+void sheet_hlink_set(Sheet *sheet, const Range &range, QdlHLink *link)
+{
+    QdlStyle *style = mstyle_new();
+    mstyle_set_hlink(style, link ? static_cast<QdlHLink *>(g_object_ref(link)) : nullptr);
+    sheet_style_apply_range(sheet, &range, style);
+}
+
+bool sheet_links_remove(Sheet *sheet, const Range &range)
+{
+    const bool has_links = sheet_style_region_contains_link(sheet, &range);
+    if (has_links)
+        sheet_hlink_set(sheet, range, nullptr);
+    return has_links;
+}
+
+void hlink_follow_text(const Cell *cell, const std::string &new_text)
+{
+    if (new_text.empty()) {
+        sheet_links_remove(cell->base.sheet, {cell->pos, cell->pos});
+        return;
+    }
+    const QdlHLink *link = sheet_hlink_find(cell->base.sheet, &cell->pos);
+    const bool is_mail = link && object_is_a(link, qdl_hlink_email_get_type());
+    const bool is_address = new_text.find(is_mail ? "@" : "://") != new_text.npos && // "Menu.pdf" is a name for a page
+                            new_text.find_first_of(is_mail ? " \n:" : " \n") == new_text.npos;
+    if (!is_address || !link || !link->target || !object_is_a(link, qdl_hlink_url_get_type()))
+        return;
+    const auto address = [is_mail](const std::string &text) {
+        return is_mail ? "mailto:" + ov_url_encode(text.c_str()).value_or(text) : text;
+    };
+    const std::string &target = *link->target,
+                      shown = cell_is_empty(cell) ? target : address(cell_get_entered_text(cell));
+    const bool has_subject = is_mail && target.starts_with(shown + '?');
+    if (!has_subject && (shown.empty() || !target.ends_with(shown)))
+        return;
+    const Ref changed(static_cast<QdlHLink *>(g_object_new(G_OBJECT_TYPE(link), nullptr)));
+    changed->tip = link->tip;
+    changed->target = address(new_text) + (has_subject ? target.substr(shown.size()) : "");
+    sheet_hlink_set(cell->base.sheet, {cell->pos, cell->pos}, changed.get());
 }

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+struct Cell;
 struct QdlExprRelocateInfo;
 struct WorkbookControl;
 
@@ -35,7 +36,14 @@ void qdl_hlink_set_target(QdlHLink *lnk, const char *target);
 const char *qdl_hlink_get_tip(const QdlHLink *lnk); // or null
 void qdl_hlink_set_tip(QdlHLink *lnk, const char *tip);
 
-QdlHLink *sheet_hlink_find(const Sheet *sheet, const CellPos *pos); // or null
+QdlHLink *sheet_hlink_find(const Sheet *sheet, const CellPos *pos);     // or null
+void sheet_hlink_set(Sheet *sheet, const Range &range, QdlHLink *link); // null: none
+// A link belongs to a text: it goes when that is deleted, and doesn't come with the look of other cells. False: there was none.
+bool sheet_links_remove(Sheet *sheet, const Range &range);
+
+// A cell is about to get another text. Where the present one is the address to which its link leads, or there is none, and the
+// other one is such an address, the link leads there. Without a text it goes.
+void hlink_follow_text(const Cell *cell, const std::string &new_text);
 
 // Links on a copy of a sheet that lead to the copied cells lead to the copy's.
 void hlinks_follow_copy(const Sheet *source, Sheet *copy);

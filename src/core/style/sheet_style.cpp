@@ -518,6 +518,12 @@ void sheet_style_shift(Sheet *sheet, const ColRowShift &shift)
         if (start <= end)
             sheet_style_set_range(sheet, &r, mstyle_ref(region.style.get()));
     }
+    shift.each_run([&](int start, int count) {
+        const int end = start + count - 1;
+        if (count > 0)
+            sheet_links_remove(sheet, shift.is_cols ? Range{{start, 0}, {end, SHEET_MAX_ROWS - 1}}
+                                                    : Range{{0, start}, {SHEET_MAX_COLS - 1, end}});
+    });
 }
 
 // ---- The sheet's automatic colour

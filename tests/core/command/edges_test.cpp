@@ -14,6 +14,7 @@
 #include "core/formula/rewrite.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
+#include "core/style/hyperlink.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/search.h"
@@ -21,6 +22,7 @@
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
+#include "support/command_input.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -303,6 +305,40 @@ TEST(Pasting, IntoAFormulaGivesTheLookOfItsNewText)
     }
 }
 
+// Else the mail would go to whom the cell named before.
+TEST(Typing, AnAddressOverAnotherOneTakesItsLinkAlong)
+{
+    struct {
+        GType type;
+        const char *target, *text, *typed, *expected;
+    } const cases[] = {
+        {qdl_hlink_email_get_type(), "mailto:ruth@hall.org?subject=a", "ruth@hall.org", "tom@hall.org",
+         "mailto:tom@hall.org?subject=a"},
+        {qdl_hlink_email_get_type(), "mailto:ruth@hall.org", "Ruth", "tom@hall.org", "mailto:ruth@hall.org"},
+        {qdl_hlink_email_get_type(), "mailto:o%27neill@hall.org", "o'neill@hall.org", "d'arcy@hall.org",
+         "mailto:d%27arcy@hall.org"},
+        {qdl_hlink_email_get_type(), "mailto:ruth@hall.org", "ruth@hall.org", "Ruth H. Hall", "mailto:ruth@hall.org"},
+        {qdl_hlink_email_get_type(), "mailto:ruth@hall.org", "", "tom@hall.org", "mailto:tom@hall.org"},
+        {qdl_hlink_url_get_type(), "http://hall.org", "hall.org", "https://hill.org", "https://hill.org"},
+        {qdl_hlink_url_get_type(), "http://hall.org/a.pdf", "http://hall.org/a.pdf", "Menu.pdf",
+         "http://hall.org/a.pdf"},
+        {qdl_hlink_cur_wb_get_type(), "B.1", "B.1", "B.2", "B.1"},
+    };
+    for (const auto &[type, target, text, typed, expected] : cases) {
+        TestBook book(text);
+        auto *link = static_cast<QdlHLink *>(g_object_new(type, nullptr));
+        qdl_hlink_set_target(link, target);
+        QdlStyle *style = mstyle_new();
+        mstyle_set_hlink(style, link);
+        const Range a1 = {};
+        sheet_apply_style(book.sheet(), &a1, style);
+        book.type("A1", typed);
+        EXPECT_STREQ(qdl_hlink_get_target(sheet_hlink_find(book.sheet(), &a1.start)), expected) << typed;
+        command_undo(book.wbc);
+        EXPECT_STREQ(qdl_hlink_get_target(sheet_hlink_find(book.sheet(), &a1.start)), target) << typed;
+    }
+}
+
 TEST(Typing, IsRefusedInAPartOfAnArrayFormula)
 {
     TestBook book("1\n2");
@@ -324,6 +360,46 @@ static std::string paste(TestBook &book, bool is_cut, const Range &from, const R
     book.wbc->errors.clear();
     cmd_paste(book.wbc, &pt);
     return book.wbc->errors.empty() ? "" : book.wbc->errors.front();
+}
+
+TEST(Links, BelongToTheTextAndNotToItsLook)
+{
+    TestBook book("ann@x.org\nbob@y.org");
+    auto *link = static_cast<QdlHLink *>(g_object_new(qdl_hlink_email_get_type(), nullptr));
+    qdl_hlink_set_target(link, "mailto:ann@x.org");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_hlink(style, link);
+    const Range a1 = {};
+    sheet_apply_style(book.sheet(), &a1, style);
+    const auto target = [&](int col, int row) {
+        const CellPos pos = {col, row};
+        const QdlHLink *found = sheet_hlink_find(book.sheet(), &pos);
+        return std::string(found ? qdl_hlink_get_target(found) : "");
+    };
+    cmd_insert_rows(book.wbc, book.sheet(), 1, 2);
+    cmd_insert_cols(book.wbc, book.sheet(), 1, 1);
+    EXPECT_EQ(target(0, 0) + target(0, 1) + target(0, 2) + target(1, 0), "mailto:ann@x.org");
+    command_undo(book.wbc);
+    command_undo(book.wbc);
+    EXPECT_EQ(paste(book, false, a1, {{0, 1}, {0, 1}}, PASTE_FORMATS), "");
+    EXPECT_EQ(target(0, 1), "");
+    command_undo(book.wbc);
+    ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request("x.org", "z.org"))));
+    EXPECT_EQ(target(0, 0), "mailto:ann@z.org");
+    command_undo(book.wbc);
+    ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request("ann@x.org", "https://x.org"))));
+    command_undo(book.wbc);
+    EXPECT_EQ(target(0, 0) + target(0, 1), "mailto:ann@x.org");
+    ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request("ann@x.org", ""))));
+    EXPECT_EQ(target(0, 0), "");
+    command_undo(book.wbc);
+    ASSERT_FALSE(refused(cmd_clear(book.wbc, book.sheet(), {a1}, CLEAR_VALUES)));
+    EXPECT_EQ(target(0, 0), "");
+    command_undo(book.wbc);
+    EXPECT_EQ(target(0, 0), "mailto:ann@x.org");
+    (void)cmd_merge_cells(book.wbc, book.sheet(), {{{0, 0}, {1, 0}}}, false);
+    book.type("A1", "tom@x.org");
+    EXPECT_EQ(target(1, 0), "mailto:tom@x.org");
 }
 
 // Also when an older step is undone, or cells beside them move.
