@@ -40,16 +40,21 @@ static bool has_whole_columns(const SheetView *sv)
     return std::ranges::any_of(sv->selections, [](const Range &r) { return range_height(&r) == SHEET_MAX_ROWS; });
 }
 
-// Who corrects what was found in a column goes on in it.
-static bool lies_in(const SheetView *sv, const char *ranges)
+// Who corrects what was found goes on in the same range. Beside a column that was chosen, people work in the others.
+static bool is_at_work_in(const SheetView *sv, const char *ranges)
 {
     const std::vector<OwnedValue> places = global_range_list_parse(sv->sheet, ranges);
-    return std::ranges::all_of(sv->selections, [&](const Range &r) {
-        const OwnedValue selected(value_new_cellrange_r(sv->sheet, &r));
-        return std::ranges::any_of(places, [&](const OwnedValue &place) {
-            return global_range_contained(sv->sheet, selected.get(), place.get());
-        });
-    });
+    const auto is_column = [sv](const OwnedValue &place) {
+        const RangeRef &ref = place->v_range;
+        return (!ref.a.sheet || ref.a.sheet == sv->sheet) && ref.b.row - ref.a.row == SHEET_MAX_ROWS - 1;
+    };
+    return (!places.empty() && is_one_cell_selected(sv) && std::ranges::all_of(places, is_column)) ||
+           std::ranges::all_of(sv->selections, [&](const Range &r) {
+               const OwnedValue selected(value_new_cellrange_r(sv->sheet, &r));
+               return std::ranges::any_of(places, [&](const OwnedValue &place) {
+                   return global_range_contained(sv->sheet, selected.get(), place.get());
+               });
+           });
 }
 
 void SearchFields::take_selection()
@@ -59,7 +64,8 @@ void SearchFields::take_selection()
     const bool is_first = known_selection.empty();
     if (selected == known_selection || (!is_first && is_active("scope_workbook")))
         return;
-    if (!is_first && is_active("scope_range") && !has_whole_columns(sv) && lies_in(sv, qdl_expr_entry_get_text(range)))
+    if (!is_first && is_active("scope_range") && !has_whole_columns(sv) &&
+        is_at_work_in(sv, qdl_expr_entry_get_text(range)))
         return;
     known_selection = selected;
     qdl_expr_entry_load_from_text(range, selected.c_str());

@@ -3,6 +3,8 @@
 #include "core/sheet/sheet_update.h"
 #include "core/sheet/text_span.h"
 #include "core/style/hyperlink.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style.h"
 #include "core/workbook/selection.h"
 #include "gui/context_menu.h"
 #include "gui/grid_canvas.h"
@@ -203,11 +205,39 @@ static gboolean moved(ItemGrid *ig, const GdkEventMotion *event)
     return true;
 }
 
-static void follow_link(const SheetControlGUI *scg)
+// By the first half of what may become a double click.
+static struct {
+    Sheet *sheet;
+    CellPos pos;
+    guint32 time;
+    int x, y; // on the screen
+} followed_link;
+
+static void follow_link(const SheetControlGUI *scg, const GdkEventButton *event)
 {
-    if (const CellPos *pos = sv_is_singleton_selected(scg->view))
-        if (QdlHLink *link = sheet_hlink_find(scg->sheet, pos))
-            qdl_hlink_activate(link, scg->wbc);
+    const CellPos *pos = sv_is_singleton_selected(scg->view);
+    QdlHLink *link = pos ? sheet_hlink_find(scg->sheet, pos) : nullptr;
+    if (!link)
+        return;
+    followed_link = {scg->sheet, *pos, event->time, int(event->x_root), int(event->y_root)};
+    qdl_hlink_activate(link, scg->wbc);
+}
+
+// Whoever clicks twice on a cell wants to edit it, wherever its link has led meanwhile.
+static bool edit_linked_cell(WorkbookControlGUI *wbcg, const GdkEventButton *event, int double_click)
+{
+    constexpr int NEAR = 5;
+    const auto [sheet, pos, time, x, y] = std::exchange(followed_link, {});
+    if (!sheet || event->button != 1 || event->time >= time + guint32(double_click) ||
+        std::abs(int(event->x_root) - x) > NEAR || std::abs(int(event->y_root) - y) > NEAR || !IS_SHEET(sheet) ||
+        sheet->workbook != wb_control_workbook(wbcg))
+        return false;
+    if ((sheet->is_protected || wb_control_view(wbcg)->is_protected) &&
+        mstyle_get_content_locked(sheet_style_get(sheet, pos.col, pos.row)))
+        return true; // it can only be followed
+    wb_view_sheet_focus(wb_control_view(wbcg), sheet);
+    sv_go_to(wb_control_cur_sheet_view(wbcg), {pos, pos});
+    return wbcg_edit_start(wbcg, false, false);
 }
 
 static gboolean released(ItemGrid *ig, const GdkEventButton *event)
@@ -224,7 +254,7 @@ static gboolean released(ItemGrid *ig, const GdkEventButton *event)
     } else {
         if (const CellPos pos = scg->view->move_corner; pos == scg->view->base_corner) // it was a click
             sv_make_cell_visible(scg->view, pos.col, pos.row, false);
-        follow_link(scg);
+        follow_link(scg, event);
     }
     return true;
 }
@@ -256,6 +286,8 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
     drag_end(ig, event->time);
     int double_click;
     g_object_get(gtk_widget_get_settings(GTK_WIDGET(ig->canvas)), "gtk-double-click-time", &double_click, nullptr);
+    if (edit_linked_cell(wbcg, event, double_click))
+        return true;
     const bool is_second = event->time < ig->click_time + guint32(double_click);
     if (!is_second || !still_on_pressed_cell(ig, event->x_root, event->y_root)) {
         ig->pressed_cell = cell_at(ig, event->x, event->y);
@@ -316,7 +348,7 @@ void item_grid_click(ItemGrid *ig, const GdkEventButton *event)
         return;
     select_cell(scg->view, pos, event, false);
     if (event->button == 1)
-        follow_link(scg);
+        follow_link(scg, event);
 }
 
 static gboolean event(OvCanvasItem *item, GdkEvent *event)

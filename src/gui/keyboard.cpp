@@ -248,6 +248,12 @@ static gboolean key_pressed(GtkWindow *window, GdkEventKey *event, WorkbookContr
             wbcg_return_keys(wbcg);
         return true;
     }
+    const guint key = plain_key(event->keyval);
+    if ((key == GDK_KEY_Up || key == GDK_KEY_Down) && GTK_IS_ENTRY(focus) && is_in_bars(wbcg, focus)) {
+        if (!gtk_window_propagate_key_event(window, event)) // else some widget near by would take them
+            wbcg_return_keys(wbcg);
+        return true;
+    }
     // In a field, Ctrl+A, Ctrl+C or Ctrl+V are about its text. Menus get what it doesn't know.
     return event->state & GDK_CONTROL_MASK && GTK_IS_ENTRY(focus) && gtk_window_propagate_key_event(window, event);
 }

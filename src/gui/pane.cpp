@@ -44,6 +44,7 @@ static PaneHeader header_new(QdlPane *pane, bool is_cols)
 {
     PaneHeader header;
     header.canvas = qdl_simple_canvas_new(pane_scg(pane));
+    gtk_widget_set_can_focus(GTK_WIDGET(header.canvas), false); // what is typed belongs to cells
     header.bar = item_bar_new(ov_canvas_root(header.canvas), pane->gcanvas, is_cols);
     ov_canvas_set_scroll_region(header.canvas, 0, 0, 1000000, 6000000);
     return header;

@@ -116,8 +116,8 @@ static void page_switched(GtkNotebook *notebook, GtkWidget *, guint page, Workbo
     if (!scg || wbcg->updating_ui)
         return;
     if (wbcg->rangesel)
-        scg_rangesel_stop(wbcg->rangesel, true);
-    if (wbcg_rangesel_possible(wbcg)) // a reference to the other sheet is to be picked
+        scg_rangesel_stop(wbcg->rangesel, false); // what was picked stays until other cells are
+    if (wbcg_rangesel_possible(wbcg))             // a reference to the other sheet is to be picked
         return scg_take_focus(scg);
     qdl_expr_entry_set_scg(wbcg->edit_line.entry, scg);
     if (!wbcg_is_editing(wbcg))

@@ -127,22 +127,29 @@ static gboolean list_released(GtkWidget *list, const GdkEventButton *event, OvCo
 
 static void entry_activated(GtkEntry *entry, OvComboText *combo);
 
-// Enter behind what was typed into the list. Of a font the beginning is enough; a size or zoom that the list doesn't have is meant
-// for the entry.
-static void typed_chosen(OvComboText *combo)
+// Whether what was typed into the list means the selected row. Of a font the beginning is enough, but 2 is no 20 where the entry
+// takes a 2.
+static bool means_row(const OvComboText *combo)
 {
-    const std::string typed = combo->typed.text();
+    const std::string &typed = combo->typed.text();
     GtkTreeModel *model;
     GtkTreeIter iter;
-    const bool has_row = gtk_tree_selection_get_selected(selection_of(combo), &model, &iter);
-    const bool takes_text = gtk_widget_get_can_focus(combo->entry), is_number = g_ascii_isdigit(typed[0]);
-    const bool is_row =
-        has_row && (!takes_text || !is_number || combo->cmp_func(text_at(model, &iter).c_str(), typed.c_str()));
-    if (is_row)
+    if (!gtk_tree_selection_get_selected(selection_of(combo), &model, &iter))
+        return false;
+    const std::string row = text_at(model, &iter);
+    return !gtk_widget_get_can_focus(combo->entry) || !g_ascii_isdigit(typed[0]) ||
+           (row.starts_with(typed) && !g_ascii_isdigit(row[typed.size()])); // "75" is 75%
+}
+
+// Enter behind what was typed into the list. What the list doesn't have is meant for the entry.
+static void typed_chosen(OvComboText *combo)
+{
+    if (means_row(combo))
         return row_chosen(selection_of(combo), combo);
+    const std::string typed = combo->typed.text();
     const auto kept = Ref<OvComboText>::share(combo);
     ov_combo_box_popup_hide(combo);
-    if (!takes_text)
+    if (!gtk_widget_get_can_focus(combo->entry))
         return;
     gtk_entry_set_text(GTK_ENTRY(combo->entry), typed.c_str());
     entry_activated(GTK_ENTRY(combo->entry), combo);
@@ -151,7 +158,12 @@ static void typed_chosen(OvComboText *combo)
 // Keys walk the list, or name a row; Enter or space chooses.
 static gboolean list_key_pressed(GtkWidget *list, GdkEventKey *event, OvComboText *combo)
 {
-    if (quietly(combo, [&](GtkTreeSelection *) { return combo->typed.takes(GTK_TREE_VIEW(list), event); }))
+    if (quietly(combo, [&](GtkTreeSelection *selection) {
+            const bool takes = combo->typed.takes(GTK_TREE_VIEW(list), event);
+            if (takes && combo->typed.is_begun() && !means_row(combo))
+                gtk_tree_selection_unselect_all(selection);
+            return takes;
+        }))
         return true;
     if (!pop_up_key_chooses(event)) {
         combo->typed.forget();
@@ -162,7 +174,20 @@ static gboolean list_key_pressed(GtkWidget *list, GdkEventKey *event, OvComboTex
         typed_chosen(combo);
     else if (gtk_tree_selection_count_selected_rows(selection_of(combo)) > 0)
         row_chosen(selection_of(combo), combo);
+    else { // what the entry says isn't in the list
+        ov_combo_box_popup_hide(combo);
+        ov_combo_text_finish(combo);
+    }
     return true;
+}
+
+// Without this, the arrows would lead from the entry to whatever is near by.
+static gboolean entry_key_pressed(GtkWidget *, const GdkEventKey *event, OvComboText *combo)
+{
+    const bool is_down = event->keyval == GDK_KEY_Down || event->keyval == GDK_KEY_KP_Down;
+    if (is_down)
+        ov_combo_box_popup_display(combo);
+    return is_down || event->keyval == GDK_KEY_Up || event->keyval == GDK_KEY_KP_Up;
 }
 
 static void entry_activated(GtkEntry *entry, OvComboText *combo)
@@ -254,6 +279,7 @@ static void constructed(GObject *object)
     g_signal_connect(combo->list, "button-release-event", G_CALLBACK(list_released), combo);
     g_signal_connect(combo->list, "key-press-event", G_CALLBACK(list_key_pressed), combo);
     g_signal_connect(combo->entry, "activate", G_CALLBACK(entry_activated), combo);
+    g_signal_connect(combo->entry, "key-press-event", G_CALLBACK(entry_key_pressed), combo);
     gtk_widget_show(combo->entry);
     ov_combo_box_construct(combo, combo->entry, combo->scroll);
 }

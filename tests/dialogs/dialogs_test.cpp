@@ -232,6 +232,12 @@ TEST_F(DialogTest, TheNextSearchLooksWherePeopleAre)
     gtk_notebook_set_current_page(GTK_NOTEBOOK(dialog["notebook"]), 0);
     gtk_notebook_set_current_page(GTK_NOTEBOOK(window.wbcg->notebook), 1);
     EXPECT_EQ(found("honey"), 1);
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(window.wbcg->notebook), 0);
+    const CellPos b1 = {1, 0};
+    sv_selection_set(window.view(), &b1, 1, 0, 1, SHEET_MAX_ROWS - 1);
+    EXPECT_EQ(found("milk"), 2);
+    window.drag("A1", "A1"); // what stands beside a match
+    EXPECT_EQ(found("tea"), 0);
     gtk_widget_destroy(dialog.dialog);
 }
 

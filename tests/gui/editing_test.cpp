@@ -17,16 +17,59 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
+#include "core/style/hyperlink.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "core/style/validation.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "gui/grid_canvas.h"
+#include "gui/range_selection.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_control_gui.h"
 
 #include <gtest/gtest.h>
+
+// Its first half follows the link.
+TEST(Editing, BeginsWithADoubleClickWhereverALinkLeads)
+{
+    RealWindow window("[One]\nNightjr\n[Two]\nRiders");
+    auto *link = static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr));
+    qdl_hlink_set_target(link, "Two!A9");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_hlink(style, link);
+    const Range a1 = {};
+    sheet_apply_style(window.book.sheet(), &a1, style);
+    window.key(GDK_KEY_Down);
+    window.click("A1");
+    EXPECT_EQ(wb_control_cur_sheet(window.wbcg), window.book.sheet("Two"));
+    window.click("A1");
+    EXPECT_EQ(window.edit_line(), "Nightjr");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(window.wbcg->selection_descriptor)), "A1");
+    EXPECT_TRUE(wbcg_is_editing(window.wbcg));
+    window.key(GDK_KEY_End);
+    window.key(GDK_KEY_BackSpace);
+    window.type("ar\n");
+    EXPECT_EQ(window.book.value("One!A1") + window.book.value("Two!A1"), "NightjarRiders");
+    window.book.sheet()->is_protected = true; // then a link can only be followed
+    window.click("B5");
+    window.click("A1");
+    window.click("A1");
+    EXPECT_EQ(wb_control_cur_sheet(window.wbcg), window.book.sheet("Two"));
+}
+
+TEST(Editing, KeepsWhatWasPickedOnAnotherSheetBackAtItsOwn)
+{
+    RealWindow window("[One]\n\n[Two]\n5\n7\n[Three]\n1");
+    auto *pages = GTK_NOTEBOOK(window.wbcg->notebook);
+    window.type("=sum(");
+    gtk_notebook_set_current_page(pages, 1);
+    scg_rangesel_bound(wbcg_shown_scg(window.wbcg), 0, 0, 0, 1);
+    gtk_notebook_set_current_page(pages, 2); // on the way
+    gtk_notebook_set_current_page(pages, 0);
+    window.key(GDK_KEY_Return);
+    EXPECT_EQ(window.book.value("One!A1"), "12");
+}
 
 TEST(Editing, StoresWhatIsTypedAndMovesOn)
 {

@@ -46,6 +46,17 @@ TEST(EditArea, GoesToThePlaceThatIsTyped)
     EXPECT_STREQ(gtk_entry_get_text(place), "B3");
 }
 
+TEST(EditArea, GivesTheKeysBackWhenTheyLeaveThePlace)
+{
+    for (const guint key : {GDK_KEY_Down, GDK_KEY_Up, GDK_KEY_Escape}) {
+        RealWindow window;
+        gtk_widget_grab_focus(window.wbcg->selection_descriptor);
+        window.key(key);
+        window.type("mabel\n");
+        EXPECT_EQ(window.book.value("A1"), "mabel") << key;
+    }
+}
+
 TEST(EditArea, ShowsTheEditedCellAgainAfterPickingFarAway)
 {
     RealWindow window;

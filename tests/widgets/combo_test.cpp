@@ -239,7 +239,8 @@ TEST_F(Combo, TextsAreOfferedBeforeTheyCount)
         EXPECT_FALSE(is_open(combo));
     };
     ov_combo_text_set_text(combo, "600%", OV_COMBO_TEXT_FROM_TOP);
-    ov_combo_box_popup_display(combo);
+    EXPECT_TRUE(send(combo->entry, GDK_KEY_PRESS, GDK_KEY_Up)) << "it would lead elsewhere";
+    EXPECT_TRUE(send(combo->entry, GDK_KEY_PRESS, GDK_KEY_Down));
     run_until_quiet();
     GtkTreePath *first = nullptr;
     ASSERT_TRUE(gtk_tree_view_get_visible_range(GTK_TREE_VIEW(combo->list), &first, nullptr));
