@@ -80,7 +80,7 @@ void data_shuffling_redo(DataShuffling *shuffling)
     const CellPos unit = {shuffling->type == SHUFFLE_ROWS ? range_width(&shuffling->range) : 1,
                           shuffling->type == SHUFFLE_COLS && is_whole ? height : 1};
     sheet_rearrange(
-        sheet, shuffling->range, [&](CellPos pos) { return place(*shuffling, pos); }, shuffling->cut, &unit);
+        sheet, shuffling->range, [&](CellPos pos) { return place(*shuffling, pos); }, shuffling->before, &unit);
     shuffling->to = sort_permute_invert(shuffling->to);
 
     const ColRowStateList before = std::exchange(shuffling->widths, colrow_get_states(sheet, true, start.col, end.col));

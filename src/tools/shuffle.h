@@ -14,7 +14,7 @@ struct DataShuffling {
     std::vector<int> rows;  // that a filter doesn't hide; the others stay as they are
     SortPermutation to;     // where the next run puts each column, row or cell; the cells are counted row by row
     ColRowStateList widths; // of the columns before the last run; empty before the first one
-    std::vector<CutFormula> cut = {};
+    Rearranged before = {};
 };
 
 DataShuffling data_shuffling(Sheet *sheet, const Range &range, ShuffleType type); // draws the order

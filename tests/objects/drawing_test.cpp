@@ -229,20 +229,48 @@ static std::string size_of(const Ref<SheetObject> &so)
     return std::to_string(int(width)) + "x" + std::to_string(int(height));
 }
 
+TEST(Image, ThatBeginsAboveItsRowGoesToTheFirstOneAndBack)
+{
+    TestBook book("b\nc\na");
+    const Ref photo = image("", picture_file(4, 4));
+    SheetObjectAnchor anchor;
+    anchor.cell_bound = {{1, 1}, {1, 2}};
+    anchor.offset[1] = 0.9F;
+    anchor.offset[3] = 0.8F;
+    sheet_object_set_anchor(photo.get(), &anchor);
+    sheet_object_set_sheet(photo.get(), book.sheet());
+    SortData data = {book.sheet(), {{0, 0}, {1, 2}}, {{0, false, false}}, true, false};
+    const SortPermutation order = sort_contents(&data);
+    EXPECT_EQ(sheet_object_cells(photo.get()).start.row, 0);
+    sort_position(&data, sort_permute_invert(order));
+    EXPECT_EQ(sheet_object_cells(photo.get()).start.row, 2);
+}
+
 TEST(Image, GoesWithItsRowWhenThatIsSorted)
 {
-    TestBook book("b\na\nc");
-    const Ref photo = image("", picture_file(4, 4)), wide = image("", picture_file(4, 4));
-    for (const auto &[so, last_row, end] : {std::tuple(photo.get(), 1, 0.1F), {wide.get(), 2, 0.5F}}) {
+    TestBook book("b\na\nd\nc");
+    const Ref photo = image("", picture_file(4, 4)), wide = image("", picture_file(4, 4)),
+              high = image("", picture_file(4, 4)), broad = image("", picture_file(4, 4));
+    for (const auto &[so, first_row, start, last_row, end] :
+         {std::tuple(photo.get(), 0, 0.F, 1, 0.1F), {wide.get(), 0, 0.F, 2, 0.5F}, {high.get(), 2, 0.9F, 3, 0.8F}}) {
         SheetObjectAnchor anchor;
-        anchor.cell_bound = {{1, 0}, {1, last_row}};
+        anchor.cell_bound = {{1, first_row}, {1, last_row}};
+        anchor.offset[1] = start;
         anchor.offset[3] = end;
         sheet_object_set_anchor(so, &anchor);
         sheet_object_set_sheet(so, book.sheet());
     }
-    SortData data = {book.sheet(), {{0, 0}, {1, 2}}, {{0, false, false}}, true, false};
+    SheetObjectAnchor anchor;
+    anchor.cell_bound = {{1, 0}, {2, 0}};
+    anchor.offset[0] = 0.6F;
+    anchor.offset[2] = anchor.offset[3] = 0.8F;
+    sheet_object_set_anchor(broad.get(), &anchor);
+    sheet_object_set_sheet(broad.get(), book.sheet());
+    SortData data = {book.sheet(), {{0, 0}, {1, 3}}, {{0, false, false}}, true, false};
     sort_contents(&data);
     EXPECT_EQ(photo->anchor.cell_bound.start.row, 1);
+    EXPECT_EQ(broad->anchor.cell_bound.start.row, 1) << "it begins in the list";
+    EXPECT_EQ(high->anchor.cell_bound.end.row, 2) << "nearly all of it was in the last row";
     EXPECT_EQ(wide->anchor.cell_bound.start.row, 0) << "it belongs to no row";
 }
 

@@ -32,7 +32,7 @@ struct CmdSort : QdlCommand {
     SortPermutation perm, inv; // the order, and its inverse
     RangeSizes old_sizes;
 
-    size_t kept() const override { return kept_weight(perm, inv, data.cut, old_sizes); }
+    size_t kept() const override { return kept_weight(perm, inv, data.before.cut, old_sizes); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 };

@@ -248,10 +248,41 @@ static bool have_units(const Sheet *sheet, const std::vector<Range> &parts, bool
     return units > 0 && headers > 1 && (has_wide_header || !are_rows_named);
 }
 
+// Whether the second line has the dates of weekdays: several, and no other numbers, nor days below them. An entry has a name below
+// "Name"; but "Date" may stand below "Day" where one day follows the other.
+static bool have_dates(const Sheet *sheet, const std::vector<Range> &parts, bool top)
+{
+    int dates = 0;
+    double last_date = 0;
+    bool has_contents = false, has_name = false, are_in_turn = true;
+    for (const Range &r : parts) {
+        const int last = top ? r.end.col : r.end.row;
+        for (int i = top ? r.start.col : r.start.row; i <= last; ++i) {
+            const CellPos at = top ? CellPos{i, r.start.row + 1} : CellPos{r.start.col + 1, i};
+            const Range below = top ? Range{{i, at.row + 1}, {i, r.end.row}} : Range{{at.col + 1, i}, {r.end.col, i}};
+            const Cell *date = range_valid(&below) ? content_at(sheet, at.col, at.row) : nullptr;
+            if (!date)
+                continue;
+            if (!cell_is_number(date)) {
+                has_name |= (top ? content_at(sheet, i, r.start.row) : content_at(sheet, r.start.col, i)) != nullptr;
+                continue;
+            }
+            if (!is_date(date) || sheet_has_cell(sheet, below, is_date))
+                return false;
+            const double day = value_get_as_float(date->value);
+            are_in_turn &= !dates++ || day == last_date + 1;
+            last_date = day;
+            has_contents |= !sheet_is_region_empty(sheet, &below);
+        }
+    }
+    return dates > 1 && has_contents && (!has_name || are_in_turn);
+}
+
 static bool have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)
 {
     std::vector<const Cell *> times, below_times;
     bool above_numbers = false, beside_texts = false, corner_is_empty = false, has_other_colors = false;
+    std::vector<double> above_texts;
     for (const Range &r : parts) {
         if (top ? r.start.row >= r.end.row : r.start.col >= r.end.col)
             continue;
@@ -277,6 +308,8 @@ static bool have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
             if (next && kind_of(next) == VALUE_STRING) {
                 beside_texts = true;
                 corner_is_empty |= !header;
+                if (header && cell_is_number(header))
+                    above_texts.push_back(value_get_as_float(header->value));
                 continue;
             }
             if (header && cell_is_number(header))
@@ -287,8 +320,9 @@ static bool have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
             }
         }
     }
+    const bool go_up = std::ranges::adjacent_find(above_texts, std::greater_equal()) == above_texts.end();
     if (!above_numbers)
-        return has_other_colors;
+        return has_other_colors || (above_texts.size() > 1 && go_up); // days or doors above "x"
     if (std::ranges::all_of(times, may_be_year) && std::ranges::none_of(below_times, is_plain))
         return true; // a year above shares, money or dates
     if (!beside_texts)
@@ -299,7 +333,10 @@ static bool have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
 
 int ranges_heading_lines(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)
 {
-    return have_units(sheet, parts, top) ? 2 : have_header(sheet, parts, top, ignore_styles);
+    if (have_units(sheet, parts, top))
+        return 2;
+    const bool has_header = have_header(sheet, parts, top, ignore_styles);
+    return has_header + (has_header && have_dates(sheet, parts, top));
 }
 
 int range_heading_lines(const Sheet *sheet, const Range &r, bool top)

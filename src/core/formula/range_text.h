@@ -26,7 +26,7 @@ std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text);
 // year above shares, money or dates.
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles);
 // How many rows or columns of headings there are: two where units stand below them, texts above numbers alone,
-// in a table of several columns.
+// in a table of several columns, or the dates of weekdays.
 int range_heading_lines(const Sheet *sheet, const Range &r, bool top);
 // The same for parts of one table, which begin in the same row, or column.
 int ranges_heading_lines(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles);

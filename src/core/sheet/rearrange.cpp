@@ -8,6 +8,7 @@
 #include "core/sheet/scenario.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/table_lines.h"
+#include "core/workbook/clipboard.h"
 
 #include <algorithm>
 #include <bitset>
@@ -122,6 +123,11 @@ static void move_objects(Sheet *sheet, const Range &range, const Place &place)
         if (to == from || !(is_control || (so->flags & SO_FLAG_PICTURE && is_in_one)))
             continue;
         SheetObjectAnchor anchor = so->anchor;
+        if (anchor.cell_bound.start.row < from.row && to.row == 0) { // there is nothing above that
+            anchor.cell_bound.start.row = from.row;
+            anchor.type[1] = SO_ANCHOR_FROM_START;
+            anchor.offset[1] = 0;
+        }
         if (range_translate(&anchor.cell_bound, to.col - from.col, to.row - from.row))
             continue;
         sheet_object_set_anchor(so, &anchor);
@@ -130,7 +136,8 @@ static void move_objects(Sheet *sheet, const Range &range, const Place &place)
     }
 }
 
-static void move_formats(Sheet *sheet, const Range &range, const Place &place, const CellPos &unit)
+static void move_formats(Sheet *sheet, const Range &range, const Place &place, const CellPos &unit,
+                         std::optional<bool> &lines_stay)
 {
     const int cols = range_width(&range), rows = range_height(&range);
     const StyleList formats = sheet_style_get_list(sheet, &range);
@@ -140,7 +147,8 @@ static void move_formats(Sheet *sheet, const Range &range, const Place &place, c
         }))
         return; // all that change places look the same
     // A frame around one row goes along.
-    const bool lines_stay = sheet_rows_have_same_lines(sheet, range);
+    if (!lines_stay)
+        lines_stay = sheet_rows_have_same_lines(sheet, range);
     std::vector<std::pair<CellPos, StyleList>> moving;
     for (int row = range.start.row; row <= range.end.row; row += unit.row)
         for (int col = range.start.col; col <= range.end.col; col += unit.col)
@@ -150,21 +158,22 @@ static void move_formats(Sheet *sheet, const Range &range, const Place &place, c
             }
     for (const auto &[corner, styles] : moving)
         sheet_style_set_list(sheet, &corner, false, styles);
-    if (lines_stay)
+    if (*lines_stay)
         sheet_lines_restore(sheet, range, formats,
                             {MSTYLE_BORDER_TOP, MSTYLE_BORDER_BOTTOM, MSTYLE_BORDER_LEFT, MSTYLE_BORDER_RIGHT});
 }
 
-void sheet_rearrange(Sheet *sheet, const Range &range, const Place &place, std::vector<CutFormula> &cut,
+void sheet_rearrange(Sheet *sheet, const Range &range, const Place &place, Rearranged &before,
                      const CellPos *format_unit)
 {
-    restore_cut_formulas(sheet, cut);
-    move_cells(sheet, range, place, cut);
+    restore_cut_formulas(sheet, before.cut);
+    move_cells(sheet, range, place, before.cut);
     move_comments(sheet, range, place);
     move_objects(sheet, range, place);
     if (format_unit)
-        move_formats(sheet, range, place, *format_unit);
+        move_formats(sheet, range, place, *format_unit, before.lines_stay);
     followed_ranges_rearrange(sheet, range, place);
+    qdl_app_clipboard_rearranged(sheet, range);
     scenarios_rearrange(sheet, range, place);
     sheet_region_queue_recalc(sheet, &range);
     sheet_flag_status_update_range(sheet, &range);

@@ -9,6 +9,7 @@
 #include "core/value/range.h"
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 struct SheetObject;
@@ -21,11 +22,16 @@ struct CutFormula {
     OwnedExpr expr;
 };
 
-// `place`: where the cell at a position goes; no two to the same one. `cut` takes the formulas that lost a reference, and the
-// next call for the same cells puts them back. `format_unit`: how many columns and rows keep together, with their formats;
-// null: formats stay where they are. So do lines that all rows have.
-void sheet_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place,
-                     std::vector<CutFormula> &cut, const CellPos *format_unit);
+// What the next move of the same cells has to know, so that it can lead back.
+struct Rearranged {
+    std::vector<CutFormula> cut;    // formulas that lost a reference by the last one; it puts them back
+    std::optional<bool> lines_stay; // as the first one found them
+};
+
+// `place`: where the cell at a position goes; no two to the same one. `format_unit`: how many columns and rows keep together, with
+// their formats; null: formats stay where they are. So do lines that all rows have.
+void sheet_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place, Rearranged &before,
+                     const CellPos *format_unit);
 
 // Links a control that went with its cell to where the cells went to which it was linked. The controls' floor fills it in.
 extern void (*control_follow_links)(SheetObject *control, const std::function<CellPos(CellPos)> &place);

@@ -263,14 +263,15 @@ void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range)
 
 Range sheet_object_cells(const SheetObject *so)
 {
-    constexpr float TOUCHED = 0.25F;
+    constexpr float TOUCHED = 0.5F; // of the row: undo asks again where it may have another height
     const SheetObjectAnchor &anchor = so->anchor;
     Range cells = anchor.cell_bound;
-    const auto touches = [&](int edge) {
-        return (anchor.type[edge] == SO_ANCHOR_FROM_END ? 1 - anchor.offset[edge] : anchor.offset[edge]) < TOUCHED;
+    const auto part_before = [&](int edge) { // of its cell
+        return anchor.type[edge] == SO_ANCHOR_FROM_END ? 1 - anchor.offset[edge] : anchor.offset[edge];
     };
-    cells.end.col -= cells.end.col > cells.start.col && touches(2);
-    cells.end.row -= cells.end.row > cells.start.row && touches(3);
+    cells.end.col -= cells.end.col > cells.start.col && part_before(2) < TOUCHED;
+    cells.end.row -= cells.end.row > cells.start.row && part_before(3) < TOUCHED;
+    cells.start.row += cells.end.row > cells.start.row && part_before(1) > 1 - TOUCHED;
     return cells;
 }
 

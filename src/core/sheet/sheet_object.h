@@ -135,7 +135,7 @@ void sheet_object_anchor_init(SheetObjectAnchor *anchor, const Range *cell_bound
 const SheetObjectAnchor *sheet_object_get_anchor(const SheetObject *so);
 const Range *sheet_object_get_range(const SheetObject *so); // of its anchor
 void sheet_object_set_anchor(SheetObject *so, const SheetObjectAnchor *anchor);
-// Where it lies, without a last row or column that it hardly touches.
+// Where it lies, without rows and a last column at its edges that it hardly touches. It begins in the column where it is seen to.
 Range sheet_object_cells(const SheetObject *so);
 // Left, top, right and bottom edge.
 void sheet_object_anchor_to_pts(const SheetObjectAnchor *anchor, const Sheet *sheet, double coords[4]);

@@ -161,7 +161,7 @@ void sort_position(SortData *data, const SortPermutation &perm)
     if (data->retain_formats)
         move_links(data, to);
     const CellPos strip = data->top ? CellPos{range_width(&data->range), 1} : CellPos{1, range_height(&data->range)};
-    sheet_rearrange(data->sheet, data->range, place, data->cut, data->retain_formats ? nullptr : &strip);
+    sheet_rearrange(data->sheet, data->range, place, data->before, data->retain_formats ? nullptr : &strip);
 }
 
 SortPermutation sort_contents(SortData *data)

@@ -19,7 +19,7 @@ struct SortData {
     bool top;                        // rows change places; otherwise columns
     bool retain_formats;             // formats stay where they are
 
-    std::vector<CutFormula> cut = {}; // by the last move
+    Rearranged before = {};
 };
 
 // How many rows of headings a range begins with. It may be some columns of a table, of which the others tell: texts below a text

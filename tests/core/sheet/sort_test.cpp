@@ -80,6 +80,8 @@ TEST(Sort, TakesARecordBelowTheHeadingsForNone)
         EXPECT_EQ(sort_heading_rows(book.sheet(), {{0, 1}, {2, 3}}), 0) << cells;
         EXPECT_EQ(sort_heading_rows(book.sheet(), {{0, 0}, {2, 3}}), 1) << cells;
     }
+    const TestBook roster(" | Mon | Tue\nName | 12/7/2026 | 12/8/2026\nDora | 8 | 8\nBea | 4 | 0");
+    EXPECT_EQ(sort_heading_rows(roster.sheet(), {{0, 1}, {2, 3}}), 1);
 }
 
 TEST(Sort, LeavesTheLinesOfATableAndTakesAFrameAlong)
@@ -93,13 +95,17 @@ TEST(Sort, LeavesTheLinesOfATableAndTakesAFrameAlong)
         sheet_style_apply_border(sheet, &cells, lines);
     };
     const struct {
-        Range framed;      // besides the grid
+        Range framed;      // besides the grid, or the heading
         const char *below; // each row, when they are sorted
-    } cases[] = {{{{0, 0}, {2, 0}}, "=----"}, {{{0, 2}, {2, 2}}, nullptr}, {{{0, 0}, {2, 4}}, "----="}};
-    for (const auto &[framed, below] : cases) {
-        const TestBook book("Name | n | x\nb | 1 | x\nd | 4 | x\nc | 3 | x\na | 5 | x");
+        bool has_grid = true;
+    } cases[] = {{{{0, 0}, {2, 0}}, "=----"},
+                 {{{0, 2}, {2, 2}}, nullptr},
+                 {{{0, 0}, {2, 4}}, "----="},
+                 {{{0, 1}, {2, 3}}, nullptr, false}}; // sorted, it has a line between all
+    for (const auto &[framed, below, has_grid] : cases) {
+        const TestBook book("Name | n | x\nd | 1 | x\nc | 4 | x\nb | 3 | x\na | 5 | x");
         Sheet *sheet = book.sheet();
-        draw(sheet, {{0, 0}, {2, 4}}, thin.get(), true);
+        draw(sheet, {{0, 0}, {2, has_grid ? 4 : 0}}, thin.get(), has_grid);
         draw(sheet, framed, thick.get(), false);
         const auto lines = [&] {
             std::string seen;
@@ -113,7 +119,7 @@ TEST(Sort, LeavesTheLinesOfATableAndTakesAFrameAlong)
             return seen;
         };
         const std::string before = lines();
-        SortData data = {sheet, {{0, 1}, {2, 4}}, {{0, false, false}}, true, false};
+        SortData data = {sheet, {{0, 1}, {2, has_grid ? 4 : 3}}, {{0, false, false}}, true, false};
         const SortPermutation order = sort_contents(&data);
         EXPECT_TRUE(!below || lines() == below) << lines();
         sort_position(&data, sort_permute_invert(order));
@@ -127,6 +133,15 @@ TEST(Sort, KnowsASecondHeadingBelowOneThatStandsAboveSeveral)
          {std::pair("Name | Tuesday |  | Total\n | Bread | Buns |\nBea | 3 |  | 3\nAda | 2 | 1 | 3", 2),
           {" | Tuesday |  | Total\nName | Bread | Buns |\nBea | 3 |  | 3\nAda | 2 | 1 | 3", 2},
           {" | 6/1/2026 |  | 6/2/2026\nName | Bread | Buns | Bread\nBea | 3 |  | 3\nAda | 2 | 1 | 3", 2},
+          {" | Mon | Tue |\nName | 12/7/2026 | 12/8/2026 |\nBea | 8 | x |\nAda | 4 | 8 |", 2},
+          {"Name | 2025 | 2026 |\nRent | 1900 | 1950 |\nHeat | 250 | 240 |\nCar | 600 | 610 |", 1},
+          {"Ann | 8 | 8 |\nBob | x | ill |\nCy | x | x |", 0},
+          {"Day | Mon | Tue | Wed\nDate | 12/7/2026 | 12/8/2026 | 12/9/2026\nBea | 8 | x | 8\nAda | 4 | 8 | 0", 2},
+          {"Name | 12/7/2026 | 12/14/2026 |\nDora | x |  |\nBea |  | x |\nAda |  |  | ill", 1},
+          {"Name | June | July |\nZoe | 2190 | 2198 |\nBea | 1650 | 1642 |\nAda | 1540 | 1551 |", 1},
+          {"Name | 101 | 102 | 103\nZoe | x |  | x\nAnn |  | x | x\nMoe | x |  |", 1},
+          {"Name | Last | Next |\nZoe | 3/7/2026 | 3/7/2027 |\nBea | never |  |\nAda | never | soon |", 1},
+          {"Name | From | To |\nDora | 12/7/2026 | 12/9/2026 |\nBea | open |  |\nAda | 12/8/2026 |  |", 1},
           {" | Tuesday | Friday | Total\nBea | none | some | 3\nAda | 2 | 1 | 3", 1},
           {"Name | Tuesday |  | Total\nBea | none | some | 3\nAda | 2 | 1 | 3", 1}}) {
         const TestBook book(cells);
