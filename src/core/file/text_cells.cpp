@@ -99,13 +99,40 @@ bool stf_is_timestamp_format(const StyleFormat *format)
     return format->format.starts_with("yyyy-mm-dd\"T\"");
 }
 
+// "10-12" and "12/14"
+static bool is_pair(const std::string &text)
+{
+    constexpr size_t LONGEST = 2;
+    const size_t mark = text.find_first_of("/-");
+    return mark != text.npos && mark <= LONGEST && text.size() - mark - 1 <= LONGEST &&
+           are_digits(text.substr(0, mark)) && are_digits(text.substr(mark + 1));
+}
+
+// Whether it stands with other numbers or codes: 3, "45/47", "A1". But "week 52" and "20/12?" are notes among days.
+static bool is_number_or_code(const Value *value, const std::string &text)
+{
+    const auto is_part = [](char c) { return g_ascii_isalnum(c) || c == '/' || c == '-'; };
+    return value->type != VALUE_STRING ||
+           (text.find_first_of("0123456789") != text.npos && std::ranges::all_of(text, is_part));
+}
+
+// "8-11" is a size or a result where days are written with other marks: nobody wrote a year.
+static bool is_no_day(const std::string &text)
+{
+    return is_pair(text) && text.find('-') != text.npos &&
+           style_format_default_date()->format.find('-') == std::string::npos;
+}
+
 static Value *field_value(const std::string &text, StyleFormat *format, const QdlDateConventions *date_conv)
 {
     if (exceeds_times(text) || is_ratio(text) || is_code(text) || gets_exponent(text))
         return value_new_string(text.c_str());
-    if (!format || style_format_is_general(format))
+    if (!format || style_format_is_general(format)) {
+        if (is_no_day(text))
+            return value_new_string(text.c_str());
         if (Value *time = timestamp_value(text, date_conv))
             return time;
+    }
     Value *value = format_match(text.c_str(), format, date_conv);
     if (!value)
         return value_new_string(text.c_str());
@@ -138,7 +165,8 @@ namespace
 {
 // The days of a column are read in one order: in that of the country, unless only the other one has all of them. Where either has,
 // it follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026. Two numbers alone, as
-// "10-12", are a day only where nearly all of their column are: not beside "45-47".
+// "1/2", are a day only where their column has one that can be nothing else, such as "24/12", and hardly any others: not beside 3,
+// "45/47" or "A1". But above the hours of a roster they are its days.
 class DayColumns {
 public:
     // The cell has the text's value already, as it is read here.
@@ -149,8 +177,9 @@ private:
     struct Column {
         bool exist_here = true;
         std::vector<std::pair<Cell *, std::string>> exchanged;
-        size_t no_days = 0; // among the pairs
+        size_t filled = 0, days = 0, no_days = 0; // cells
         std::vector<std::pair<Cell *, std::string>> pairs;
+        bool begins_with_pair = false, has_day = false;
     };
     // Empty where a day doesn't exist in the other order.
     static std::vector<OwnedValue> read_exchanged(const Column &column, const QdlDateConventions *date_conv);
@@ -158,28 +187,29 @@ private:
 };
 } // namespace
 
-// "10-12" and "12/14"
-static bool is_pair(const std::string &text)
-{
-    constexpr size_t LONGEST = 2;
-    const size_t mark = text.find_first_of("/-");
-    return mark != text.npos && mark <= LONGEST && text.size() - mark - 1 <= LONGEST &&
-           are_digits(text.substr(0, mark)) && are_digits(text.substr(mark + 1));
-}
-
 void DayColumns::add(int col, Cell *cell, const std::string &text)
 {
-    std::string exchanged = with_day_and_month_exchanged(text);
-    if (exchanged.empty() && !is_pair(text))
+    if (text.empty())
         return;
     columns.resize(std::max(columns.size(), size_t(col) + 1));
-    if (exchanged.empty()) {
-        columns[size_t(col)].no_days += cell->value->type == VALUE_STRING;
-        columns[size_t(col)].pairs.emplace_back(cell, text);
+    Column &column = columns[size_t(col)];
+    const bool is_first = column.filled++ == 0;
+    const bool is_day = cell->value->fmt && style_format_is_date(cell->value->fmt);
+    column.days += is_day;
+    constexpr int MONTHS = 12;
+    column.has_day |=
+        is_day && !(is_pair(text) && std::max(atoi(text.c_str()), atoi(&text[text.find_first_of("/-") + 1])) <= MONTHS);
+    if (std::string exchanged = with_day_and_month_exchanged(text); !exchanged.empty()) {
+        column.exist_here &= cell->value->type != VALUE_STRING;
+        column.exchanged.emplace_back(cell, std::move(exchanged));
         return;
     }
-    columns[size_t(col)].exist_here &= cell->value->type != VALUE_STRING;
-    columns[size_t(col)].exchanged.emplace_back(cell, std::move(exchanged));
+    const bool is_heading = is_first && !is_pair(text); // perhaps "Paid in 2026"
+    column.no_days += !is_heading && !is_day && is_number_or_code(cell->value, text);
+    if (is_pair(text)) {
+        column.begins_with_pair |= is_first && is_day;
+        column.pairs.emplace_back(cell, text);
+    }
 }
 
 std::vector<OwnedValue> DayColumns::read_exchanged(const Column &column, const QdlDateConventions *date_conv)
@@ -193,10 +223,20 @@ std::vector<OwnedValue> DayColumns::read_exchanged(const Column &column, const Q
 
 void DayColumns::settle(const QdlDateConventions *date_conv) const
 {
-    for (const Column &column : columns)
+    const auto has_heading = [](const Column &column) { return column.begins_with_pair && column.pairs.size() == 1; };
+    const bool is_roster =
+        std::ranges::count_if(columns, has_heading) > 1 &&
+        std::ranges::any_of(columns, [&](const Column &column) { return has_heading(column) && column.has_day; });
+    for (const Column &column : columns) {
+        const auto is_other = [&](const auto &pair) { return pair.second != column.pairs.front().second; };
+        const bool is_saying =
+            column.days * 2 < column.filled && std::ranges::none_of(column.pairs, is_other); // "24/7"
+        const bool are_days = (column.has_day && !is_saying && column.no_days * 10 <= column.pairs.size()) ||
+                              (is_roster && has_heading(column));
         for (const auto &[cell, text] : column.pairs)
-            if (column.no_days * 10 > column.pairs.size() && cell->value->type != VALUE_STRING) // else it is a slip
+            if (!are_days && cell->value->type != VALUE_STRING) // else it is a slip
                 cell_assign_value(cell, value_new_string(text.c_str()));
+    }
     if (std::ranges::all_of(columns, &Column::exist_here))
         return;
     std::vector<std::vector<OwnedValue>> days;

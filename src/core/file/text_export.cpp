@@ -137,21 +137,6 @@ static std::string quoted(const StfExportOptions &options, const std::string &te
     return result + quote;
 }
 
-// Two numbers that were typed or read, and that the country doesn't write as a day, such as "8-11" in America, may be sizes or
-// results: nobody wrote a year. Empty for anything else.
-static std::string pair_text(const Cell *cell, const StyleFormat *format)
-{
-    const size_t mark = format->format.find_first_of("-/");
-    if (!style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))) || mark == std::string::npos ||
-        format->format.find_first_not_of("dm-/") != std::string::npos ||
-        format->format.find("mmm") != std::string::npos ||
-        style_format_default_date()->format.find(format->format[mark]) != std::string::npos)
-        return "";
-    const std::string text = format_value(format, cell->value, nullptr, -1, cell_date_conv(cell));
-    const OwnedValue back(format_match(text.c_str(), nullptr, cell_date_conv(cell)));
-    return back && value_equal(back.get(), cell->value) ? text : "";
-}
-
 // In the form that every program reads. Empty when the cell shows neither a date nor a time, or one that wouldn't come back,
 // such as a day before 1900.
 static std::string date_text(const Cell *cell)
@@ -159,8 +144,6 @@ static std::string date_text(const Cell *cell)
     StyleFormat *format = cell_get_format(cell);
     if (!format || !style_format_is_date_or_time(format))
         return "";
-    if (const std::string pair = pair_text(cell, format); !pair.empty())
-        return pair;
     if (stf_is_timestamp_format(format))
         return format_value(format, cell->value, nullptr, -1, cell_date_conv(cell));
     // A moment of which only the hour is shown has a date, too.

@@ -402,7 +402,14 @@ TEST(TextFormat, DaysOfAFileHaveOneOrder)
 TEST(TextFormat, TwoNumbersAreADayWhereAllOfTheColumnAre)
 {
     EXPECT_EQ(after_a_round("10-12\n45-47\n", "x"), "10-12\n45-47\n\n\n\n\n\n\nx\n");
-    EXPECT_TRUE(after_a_round("10/12\n11/12\n", "x").starts_with("20")); // of the year that is nearest
+    EXPECT_TRUE(after_a_round("10/12\n11/24\n", "x").starts_with("20")); // of the year that is nearest
+    EXPECT_TRUE(after_a_round("5/6\n7/8\n", "x").starts_with("5/6"));    // sizes
+    EXPECT_TRUE(after_a_round("10/12\n12\n2\n", "x").starts_with("10/12\n"));
+    EXPECT_TRUE(after_a_round("A1\nB3\n10/12\n", "x").starts_with("A1\nB3\n10/12\n"));
+    EXPECT_TRUE(after_a_round("10/12\nopen\nopen\n11/24\nopen\n", "x").starts_with("20"));
+    EXPECT_TRUE(after_a_round("10/12\n11/24\n11/30?\nweek 52\n", "x").starts_with("20"));
+    EXPECT_TRUE(after_a_round("10/12,10/13\n8,4\n8,0\n", "x").starts_with("20")); // above the hours of a roster
+    EXPECT_TRUE(after_a_round("7/24\nmornings\nweekends\n", "x").starts_with("7/24\n"));
     EXPECT_TRUE(after_a_round("10-12\n11-12\n", "x").starts_with("10-12\n11-12\n"));
 }
 
