@@ -15,6 +15,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <cmath>
 
 // ---- Comparisons
 
@@ -80,6 +81,7 @@ struct FilterDialog : WindowDialog {
         return mstyle_get_format(sheet_style_get(sheet, header.col, header.row + 1));
     }
     const QdlDateConventions *dates() const { return workbook_date_conv(sheet->workbook); }
+    FilterComparison comparison(const char *choice, const char *value) const;
 
     void accept_expression();
     void accept_count();
@@ -103,10 +105,45 @@ void FilterDialog::apply(OwnedFilterCondition condition)
     close();
 }
 
+// The year in which all days of some cells lie; or none.
+static std::optional<GDateYear> common_year(const Sheet *sheet, const Range &cells, const QdlDateConventions *dates)
+{
+    std::optional<GDateYear> year;
+    const bool differ = sheet_has_cell(sheet, cells, [&](const Cell *cell) {
+        GDate day;
+        if (!cell_is_number(cell) || !style_format_is_date(cell_get_format(cell)) ||
+            !datetime_value_to_g(&day, cell->value, dates))
+            return false;
+        return std::exchange(year, g_date_get_year(&day)).value_or(g_date_get_year(&day)) != g_date_get_year(&day);
+    });
+    return differ ? std::nullopt : year;
+}
+
+// "20/07" is meant in the year of the column's days, such as last season's.
+FilterComparison FilterDialog::comparison(const char *choice, const char *value) const
+{
+    FilterComparison read = filter_comparison_read(chosen(choice), text(value), format(), dates());
+    const StyleFormat *typed = read.value ? read.value->fmt : nullptr;
+    GDate day;
+    if (!typed || !style_format_is_date(typed) || typed->format.find('y') != std::string::npos || !field->sheet ||
+        !datetime_value_to_g(&day, read.value.get(), dates()))
+        return read;
+    const CellPos &header = sheet_object_get_anchor(field.get())->cell_bound.start;
+    const Range column = {{header.col, header.row + 1}, {header.col, field->filter->r.end.row}};
+    const auto year = common_year(sheet, column, dates());
+    if (!year || !g_date_valid_dmy(g_date_get_day(&day), g_date_get_month(&day), *year))
+        return read;
+    const double moment = value_get_as_float(read.value.get()); // with its hour
+    const OwnedFormat format(style_format_ref(read.value->fmt));
+    g_date_set_year(&day, *year);
+    read.value.reset(value_new_float(datetime_g_to_serial(&day, dates()) + moment - std::floor(moment)));
+    value_set_fmt(read.value.get(), format.get());
+    return read;
+}
+
 void FilterDialog::accept_expression()
 {
-    FilterComparison first = filter_comparison_read(chosen("op0"), text("value0"), format(), dates()),
-                     second = filter_comparison_read(chosen("op1"), text("value1"), format(), dates());
+    FilterComparison first = comparison("op0", "value0"), second = comparison("op1", "value1");
     for (const auto &[comparison, value] : {std::pair{"op0", "value0"}, {"op1", "value1"}})
         if (*text(value) && chosen(comparison) <= 0)
             return field_complain(widget(comparison), _("Choose how the values are compared with this one."));

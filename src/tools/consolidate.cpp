@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/calendar_names.h"
+#include "core/format/typed_digits.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
 #include "core/formula/range_text.h"
@@ -23,14 +24,23 @@ struct Line {
     int index;
 };
 
-// As people sort them. Errors differ by their texts.
+// As people sort them. Errors differ by their texts. The flat 50 is the same as a text beside "12a".
 struct LabelOrder {
     bool operator()(const OwnedValue &a, const OwnedValue &b) const
     {
         if (a->type == VALUE_ERROR && b->type == VALUE_ERROR)
             return strcmp(a->v_err.mesg->str, b->v_err.mesg->str) < 0;
-        const Value *left = a.get(), *right = b.get();
+        const OwnedValue a_number = number_of(a.get()), b_number = number_of(b.get());
+        const Value *left = a_number ? a_number.get() : a.get(), *right = b_number ? b_number.get() : b.get();
         return value_cmp(&left, &right) < 0;
+    }
+    static OwnedValue number_of(const Value *label) // null for what isn't a text of digits, or has a 0 before them
+    {
+        const std::string_view text = label->type == VALUE_STRING ? label->v_str->str : "";
+        constexpr size_t LONGEST = 9;
+        return OwnedValue(text.size() <= LONGEST && text.starts_with('0') == (text == "0") && are_digits(text)
+                              ? value_new_int(atoi(label->v_str->str))
+                              : nullptr);
     }
 };
 using Labels = std::vector<std::pair<OwnedValue, std::vector<Line>>>; // in order

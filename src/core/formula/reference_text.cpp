@@ -176,8 +176,10 @@ static const char *band_parse(RangeRef *ref, const char *text, const CellPos *po
     RangeRef read = {};
     const char *p = col_parse(text, &read.a.col, &read.a.col_relative);
     const bool columns = p;
-    if (!p)
+    if (!p) {
+        read.a = {};
         p = row_parse(text, &read.a.row, &read.a.row_relative);
+    }
     if (!p || *p != ':')
         return nullptr;
     p = columns ? col_parse(p + 1, &read.b.col, &read.b.col_relative)

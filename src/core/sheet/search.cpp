@@ -342,14 +342,21 @@ uint64_t search_count_filled_matches(const SearchReplace &sr, const Sheet *sheet
 
 // ---- One cell
 
+// 7.5% and 12.50 kg, but no 12/24/2026.
+static bool is_one_number(const Cell *cell)
+{
+    return cell_is_number(cell) && cell->value->type != VALUE_BOOLEAN &&
+           !style_format_is_date_or_time(cell_get_format(cell));
+}
+
 // As it is seen: "$1,234.50" for 1234.5. The blanks between its digits may be left out, or all but the `digits`, where it has such.
 static bool matches_shown_number(const SearchReplace &sr, const Cell *cell, const std::string &digits)
 {
     const std::string seen = cell_get_shown_text(cell);
-    const bool is_number = !digits.empty();
+    const bool is_number = is_one_number(cell);
     return search_match_string(sr, seen.c_str(), is_number) ||
            search_match_string(sr, with_blanks(seen, "").c_str(), is_number) ||
-           (is_number && search_match_string(sr, digits.c_str(), is_number));
+           (!digits.empty() && search_match_string(sr, digits.c_str(), is_number));
 }
 
 // A constant number has other looks than the one in which it is entered: "5/1" may be seen as "5/1/2026", and $1,200.00 is typed
@@ -359,7 +366,7 @@ static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, co
 {
     const auto replace_in = [&](const std::string &look, bool is_day) {
         std::vector<ReplacedPiece> parts;
-        const std::optional<std::string> changed = search_replace_string(sr, look.c_str(), &parts, !bare.empty());
+        const std::optional<std::string> changed = search_replace_string(sr, look.c_str(), &parts, is_one_number(cell));
         const auto is_mark = [&](const ReplacedPiece &part) { // nobody typed the "." of 1.250, or its "%"
             return look.substr(part.place, part.removed).find_first_of("0123456789") == look.npos;
         };
@@ -386,6 +393,24 @@ static bool becomes_number(const Cell *cell, const char *text, const std::string
            !cell_reads_as_number(cell, text, true) && cell_reads_as_number(cell, changed, false);
 }
 
+// Where 8.5 is found in $8.50, and 9 takes its place, the last zero doesn't go on behind that.
+static void leave_last_zeros(const SearchReplace &sr, const std::string &number, SearchReplaceCellResult &res)
+{
+    const size_t point = number.find(format_get_decimal());
+    const auto has_decimals = [point](const ReplacedPiece &piece) { // else the point alone is replaced: 8.50 by 8:50
+        return piece.place <= point && point + 1 < piece.place + piece.removed;
+    };
+    if (point == number.npos || std::ranges::none_of(res.pieces, has_decimals))
+        return;
+    const size_t end = std::min(number.find_first_not_of("0123456789", point + 1), number.size());
+    const size_t last = number.find_last_not_of('0', end - 1);
+    std::vector<ReplacedPiece> pieces;
+    const auto text = search_replace_string(sr, (number.substr(0, last + (last != point)) + number.substr(end)).c_str(),
+                                            &pieces, true);
+    if (std::ranges::equal(pieces, res.pieces, {}, &ReplacedPiece::removed, &ReplacedPiece::removed))
+        res.new_text = text;
+}
+
 bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCellResult &res)
 {
     res = {};
@@ -407,11 +432,14 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
     const bool quoted = !is_formula && res.old_text[0] == '\'';
     const char *text = res.old_text.c_str() + quoted;
     const std::string bare = cell_get_bare_number(cell);
-    const bool is_number = !bare.empty();
+    const bool is_number = !is_formula && is_one_number(cell);
     if (repl)
         res.new_text = search_replace_string(sr, text, &res.pieces, is_number);
-    if (repl && !is_formula && !is_text)
+    if (repl && !is_formula && !is_text) {
+        if (is_number)
+            leave_last_zeros(sr, text, res);
         replace_in_other_looks(sr, cell, bare, res.new_text);
+    }
     if (res.new_text && quoted && !becomes_number(cell, text, *res.new_text))
         res.new_text->insert(0, 1, '\'');
     const bool found = repl ? res.new_text.has_value()
@@ -441,7 +469,7 @@ bool search_replace_value(const SearchReplace &sr, const EvalPos &ep)
 {
     const Cell *cell = sr.search_expression_results ? sheet_record_get(ep.sheet, ep.eval.col, ep.eval.row) : nullptr;
     return cell && cell_has_expr(cell) && cell->value &&
-           (search_match_string(sr, value_peek_string(cell->value)) || // with every digit
+           (search_match_string(sr, value_peek_string(cell->value), is_one_number(cell)) || // with every digit
             matches_shown_number(sr, cell, ""));
 }
 

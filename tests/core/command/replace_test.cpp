@@ -136,9 +136,18 @@ TEST(SearchReplace, TheLookOfADayStaysWhereItWouldBeNoDay)
 TEST(SearchReplace, AmountsAreReplacedByTheirDigits)
 {
     const std::tuple<const char *, const char *, const char *, const char *> cases[] = {
-        {"$129.00", "129", "139.50", "$139.50"}, {"$1,200.00", "1200", "1300", "$1,300.00"},
-        {"1,250", "1250", "1300", "1,300"},      {"$129.00", "129", "free", "free"},
-        {"$129.00", "$", "CHF ", "CHF 129.00"},  {"01067", "1067", "1067 Dresden", "01067 Dresden"},
+        {"$129.00", "129", "139.50", "$139.50"},
+        {"$1,200.00", "1200", "1300", "$1,300.00"},
+        {"1,250", "1250", "1300", "1,300"},
+        {"$129.00", "129", "free", "free"},
+        {"$129.00", "$", "CHF ", "CHF 129.00"},
+        {"01067", "1067", "1067 Dresden", "01067 Dresden"},
+        {"$8.50", "8.5", "9", "$9"},
+        {"5.50%", "5.5", "10", "10%"},
+        {"1,250.50", "1,250.5", "1,300", "1,300"},
+        {"$8.50", "8.50", "9.50", "$9.50"},
+        {"$8.05", "8.0", "9.0", "$9.05"},
+        {"$8.50", ".", "", "$850"},
     };
     for (const auto &[typed, search, replace, shown] : cases) {
         TestBook book(typed);
@@ -162,7 +171,7 @@ TEST(SearchReplace, NumbersAreReplacedAsTheyAreSeen)
 
 TEST(SearchReplace, ANumberIsOneWord)
 {
-    TestBook book("$180.00\n$2,180.00\n180\n1.80\n$180\ngate 180\n12/24/2026\nTRUE");
+    TestBook book("$180.00\n$2,180.00\n180\n1.80\n$180\ngate 180\n12/24/2026\nTRUE\n12.5%");
     for (const auto &[search, replace] :
          {std::pair("180", "195"), {"80", "90"}, {"12", "11"}, {"2,180", "2,195"}, {"1", "7"}}) {
         SearchReplace sr = request(search, replace);
@@ -170,9 +179,9 @@ TEST(SearchReplace, ANumberIsOneWord)
         cmd_search_replace(book.wbc, book.sheet(), sr);
     }
     std::string shown;
-    for (int row = 0; row < 8; ++row)
+    for (int row = 0; row < 9; ++row)
         shown += cell_get_shown_text(sheet_cell_get(book.sheet(), 0, row)) + " ";
-    EXPECT_EQ(shown, "$195.00 $2,195.00 195 1.8 $195 gate 195 11/24/2026 TRUE ");
+    EXPECT_EQ(shown, "$195.00 $2,195.00 195 1.8 $195 gate 195 11/24/2026 TRUE 12.50% ");
 }
 
 // Another country's amounts become numbers, whatever their sign.

@@ -357,6 +357,8 @@ TEST(TypedText, IsRecognised)
         {"2005-3-4", nullptr, "38415 as yyyy-mm-dd"},
         {"5 kg", "General\" kg\"", "5 as General\" kg\""},
         {"90:00", "[mm]:ss", "0.0625 as [mm]:ss"},
+        {"90:00", "mm:ss", "0.0625 as mm:ss"},
+        {"1:30", "mm:ss.0", "0.00104166666666667 as mm:ss.0"},
         {"5 kg", "0.00\" kg\"", "5 as 0.00\" kg\""}, // as a text it would be missing in the sum
         {"1,234.5kg", "0\" kg\"", "1234.5 as 0\" kg\""},
         {"5.5 m2", "0\" m2\"", "5.5 as 0\" m2\""},

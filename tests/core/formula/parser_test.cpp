@@ -105,6 +105,7 @@ TEST_F(Parser, ShowsReferencesAsSeenFromTheCell)
 {
     const ParsePos c5 = {{2, 4}, here.sheet, book.wb}, on_two = {{1, 1}, book.sheet("Two"), book.wb}, nowhere = {};
     EXPECT_EQ(print(parse("A2+$A$2").get(), &c5), "B5+$A$2");
+    EXPECT_EQ(print(parse("3:5").get(), &c5), "6:8");
     EXPECT_EQ(print(parse("A1").get(), &nowhere), "IV65536");
     EXPECT_EQ(print(parse("Two!A1").get(), &nowhere), "'?'!IV65536");
 
