@@ -34,12 +34,9 @@
 TEST(Editing, BeginsWithADoubleClickWhereverALinkLeads)
 {
     RealWindow window("[One]\nNightjr\n[Two]\nRiders");
-    auto *link = static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr));
-    qdl_hlink_set_target(link, "Two!A9");
-    QdlStyle *style = mstyle_new();
-    mstyle_set_hlink(style, link);
-    const Range a1 = {};
-    sheet_apply_style(window.book.sheet(), &a1, style);
+    const Ref link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr)));
+    qdl_hlink_set_target(link.get(), "Two!A9");
+    sheet_hlink_set(window.book.sheet(), {}, link.get());
     window.key(GDK_KEY_Down);
     window.click("A1");
     EXPECT_EQ(wb_control_cur_sheet(window.wbcg), window.book.sheet("Two"));

@@ -166,7 +166,7 @@ namespace
 // The days of a column are read in one order: in that of the country, unless only the other one has all of them. Where either has,
 // it follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026. Two numbers alone, as
 // "1/2", are a day only where their column has one that can be nothing else, such as "24/12", and hardly any others: not beside 3,
-// "45/47" or "A1". But above the hours of a roster they are its days.
+// "45/47" or "A1", nor "24/7" alone among words. But above the hours of a roster they are its days.
 class DayColumns {
 public:
     // The cell has the text's value already, as it is read here.
@@ -229,8 +229,7 @@ void DayColumns::settle(const QdlDateConventions *date_conv) const
         std::ranges::any_of(columns, [&](const Column &column) { return has_heading(column) && column.has_day; });
     for (const Column &column : columns) {
         const auto is_other = [&](const auto &pair) { return pair.second != column.pairs.front().second; };
-        const bool is_saying =
-            column.days * 2 < column.filled && std::ranges::none_of(column.pairs, is_other); // "24/7"
+        const bool is_saying = column.days * 2 < column.filled && std::ranges::none_of(column.pairs, is_other);
         const bool are_days = (column.has_day && !is_saying && column.no_days * 10 <= column.pairs.size()) ||
                               (is_roster && has_heading(column));
         for (const auto &[cell, text] : column.pairs)

@@ -135,6 +135,11 @@ MovesBetween MovesBetween::now_and_file(const Workbook *wb)
     return MovesBetween(wb, now(), file_time(wb));
 }
 
+static BrokenReferences broken_by(const PastMove &past)
+{
+    return {.change = past.change, .back = &past.back, .keep_places = !past.move.closes_up};
+}
+
 OwnedExpr MovesBetween::rewritten(const QdlExpr *expr, QdlExprRewriteKind kind, const EvalPos &pos) const
 {
     OwnedExpr latest;
@@ -143,7 +148,7 @@ OwnedExpr MovesBetween::rewritten(const QdlExpr *expr, QdlExprRewriteKind kind, 
             latest = std::move(next);
     };
     for (const auto &[past, is_back] : steps) {
-        BrokenReferences broken = {.change = past->change, .back = &past->back, .keep_places = !past->move.closes_up};
+        BrokenReferences broken = broken_by(*past);
         if (past->move.origin_sheet && is_back)
             rewrite({.kind = kind, .pos = pos, .relocate = past->back});
         else if (past->move.origin_sheet)
@@ -187,7 +192,7 @@ void MovesBetween::take_names_and_rules(const Workbook *reader) const
         nexpr->pos.wb->has_followed |= nexpr->active;
     });
     for (const auto &[past, is_back] : steps) {
-        BrokenReferences broken = {.change = past->change, .back = &past->back, .keep_places = !past->move.closes_up};
+        BrokenReferences broken = broken_by(*past);
         for (const Workbook *other : qdl_app_workbook_list())
             if (past->move.origin_sheet && is_concerned(other))
                 validations_follow(other, is_back ? past->back : past->move, is_back ? nullptr : &broken);

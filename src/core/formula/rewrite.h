@@ -40,8 +40,8 @@ struct BrokenReferences {
     uint64_t change;                           // the number under which they are repaired
     const QdlExprRelocateInfo *back = nullptr; // the reverse of a move; null where a sheet goes
     bool any = false;                          // there are some
-    bool keep_places =
-        false; // what they read went away while nobody had them open: until repaired, they read what stands there now
+    // What they read went away while nobody had them open: until they are repaired, they read what stands there now.
+    bool keep_places = false;
 };
 
 enum QdlExprRewriteKind {

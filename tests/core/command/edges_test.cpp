@@ -365,12 +365,10 @@ static std::string paste(TestBook &book, bool is_cut, const Range &from, const R
 TEST(Links, BelongToTheTextAndNotToItsLook)
 {
     TestBook book("ann@x.org\nbob@y.org");
-    auto *link = static_cast<QdlHLink *>(g_object_new(qdl_hlink_email_get_type(), nullptr));
-    qdl_hlink_set_target(link, "mailto:ann@x.org");
-    QdlStyle *style = mstyle_new();
-    mstyle_set_hlink(style, link);
+    const Ref link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_email_get_type(), nullptr)));
+    qdl_hlink_set_target(link.get(), "mailto:ann@x.org");
     const Range a1 = {};
-    sheet_apply_style(book.sheet(), &a1, style);
+    sheet_hlink_set(book.sheet(), a1, link.get());
     const auto target = [&](int col, int row) {
         const CellPos pos = {col, row};
         const QdlHLink *found = sheet_hlink_find(book.sheet(), &pos);
