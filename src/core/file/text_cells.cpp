@@ -1,5 +1,6 @@
 #include "core/file/text_cells.h"
 
+#include "core/format/captured_date.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/format/typed_digits.h"
@@ -108,14 +109,6 @@ static bool is_pair(const std::string &text)
            are_digits(text.substr(0, mark)) && are_digits(text.substr(mark + 1));
 }
 
-// Whether it stands with other numbers or codes: 3, "45/47", "A1". But "week 52" and "20/12?" are notes among days.
-static bool is_number_or_code(const Value *value, const std::string &text)
-{
-    const auto is_part = [](char c) { return g_ascii_isalnum(c) || c == '/' || c == '-'; };
-    return value->type != VALUE_STRING ||
-           (text.find_first_of("0123456789") != text.npos && std::ranges::all_of(text, is_part));
-}
-
 // "8-11" is a size or a result where days are written with other marks: nobody wrote a year.
 static bool is_no_day(const std::string &text)
 {
@@ -123,11 +116,30 @@ static bool is_no_day(const std::string &text)
            style_format_default_date()->format.find('-') == std::string::npos;
 }
 
+// Shows "5/6" as it stands in its text, and goes into a file as such: it may be a size.
+static void keep_form(Value *day, const std::string &text)
+{
+    const std::string &typed = day->fmt->format;
+    const size_t mark = text.find_first_of("/-");
+    const auto piece = [&](char letter, size_t at) { return std::string(text[at] == '0' ? 2 : 1, letter); };
+    const bool is_day_first = typed.find('d') < typed.find('m');
+    const std::string form =
+        piece(is_day_first ? 'd' : 'm', 0) + '"' + text[mark] + '"' + piece(is_day_first ? 'm' : 'd', mark + 1);
+    value_set_fmt(day, OwnedFormat(style_format_new_XL(form.c_str(), false)).get());
+}
+
+bool stf_is_pair_format(const StyleFormat *format)
+{
+    return format->format.find('y') == std::string::npos &&
+           (format->format.find("\"/\"") != std::string::npos || format->format.find("\"-\"") != std::string::npos);
+}
+
 static Value *field_value(const std::string &text, StyleFormat *format, const QdlDateConventions *date_conv)
 {
     if (exceeds_times(text) || is_ratio(text) || is_code(text) || gets_exponent(text))
         return value_new_string(text.c_str());
-    if (!format || style_format_is_general(format)) {
+    const bool is_general = !format || style_format_is_general(format);
+    if (is_general) {
         if (is_no_day(text))
             return value_new_string(text.c_str());
         if (Value *time = timestamp_value(text, date_conv))
@@ -136,6 +148,8 @@ static Value *field_value(const std::string &text, StyleFormat *format, const Qd
     Value *value = format_match(text.c_str(), format, date_conv);
     if (!value)
         return value_new_string(text.c_str());
+    if (is_general && is_pair(text) && value->fmt && style_format_is_date(value->fmt))
+        keep_form(value, text);
     if (text[0] == '\'') { // it marks digits as a text, but belongs to "'s-Hertogenbosch"
         const OwnedValue marked(format_match(text.c_str() + 1, nullptr, date_conv));
         if (!marked || marked->type == VALUE_STRING || marked->type == VALUE_EMPTY) {
@@ -165,8 +179,7 @@ namespace
 {
 // The days of a column are read in one order: in that of the country, unless only the other one has all of them. Where either has,
 // it follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026. Two numbers alone, as
-// "1/2", are a day only where their column has one that can be nothing else, such as "24/12", and hardly any others: not beside 3,
-// "45/47" or "A1", nor "24/7" alone among words. But above the hours of a roster they are its days.
+// "10-12", are a day only where nearly all of their column are: not beside "45-47".
 class DayColumns {
 public:
     // The cell has the text's value already, as it is read here.
@@ -177,9 +190,8 @@ private:
     struct Column {
         bool exist_here = true;
         std::vector<std::pair<Cell *, std::string>> exchanged;
-        size_t filled = 0, days = 0, no_days = 0; // cells
+        size_t no_days = 0; // among the pairs
         std::vector<std::pair<Cell *, std::string>> pairs;
-        bool begins_with_pair = false, has_day = false;
     };
     // Empty where a day doesn't exist in the other order.
     static std::vector<OwnedValue> read_exchanged(const Column &column, const QdlDateConventions *date_conv);
@@ -189,27 +201,17 @@ private:
 
 void DayColumns::add(int col, Cell *cell, const std::string &text)
 {
-    if (text.empty())
+    std::string exchanged = with_day_and_month_exchanged(text);
+    if (exchanged.empty() && !is_pair(text))
         return;
     columns.resize(std::max(columns.size(), size_t(col) + 1));
-    Column &column = columns[size_t(col)];
-    const bool is_first = column.filled++ == 0;
-    const bool is_day = cell->value->fmt && style_format_is_date(cell->value->fmt);
-    column.days += is_day;
-    constexpr int MONTHS = 12;
-    column.has_day |=
-        is_day && !(is_pair(text) && std::max(atoi(text.c_str()), atoi(&text[text.find_first_of("/-") + 1])) <= MONTHS);
-    if (std::string exchanged = with_day_and_month_exchanged(text); !exchanged.empty()) {
-        column.exist_here &= cell->value->type != VALUE_STRING;
-        column.exchanged.emplace_back(cell, std::move(exchanged));
+    if (exchanged.empty()) {
+        columns[size_t(col)].no_days += cell->value->type == VALUE_STRING;
+        columns[size_t(col)].pairs.emplace_back(cell, text);
         return;
     }
-    const bool is_heading = is_first && !is_pair(text); // perhaps "Paid in 2026"
-    column.no_days += !is_heading && !is_day && is_number_or_code(cell->value, text);
-    if (is_pair(text)) {
-        column.begins_with_pair |= is_first && is_day;
-        column.pairs.emplace_back(cell, text);
-    }
+    columns[size_t(col)].exist_here &= cell->value->type != VALUE_STRING;
+    columns[size_t(col)].exchanged.emplace_back(cell, std::move(exchanged));
 }
 
 std::vector<OwnedValue> DayColumns::read_exchanged(const Column &column, const QdlDateConventions *date_conv)
@@ -221,20 +223,36 @@ std::vector<OwnedValue> DayColumns::read_exchanged(const Column &column, const Q
     return days;
 }
 
+// Each day is in its nearest year. Where they don't follow one another then, but lie more than half a year apart, they are neither a
+// season's programme nor a list over New Year, but perhaps marks from "5/10" to "9/10": then all are in the present one.
+static void join_years(const std::vector<std::pair<Cell *, std::string>> &pairs, const QdlDateConventions *date_conv)
+{
+    constexpr int HALF_A_YEAR = 183;
+    std::vector<int> days;
+    for (const auto &[cell, text] : pairs)
+        if (cell->value->type != VALUE_STRING)
+            days.push_back(value_get_as_int(cell->value));
+    if (std::ranges::is_sorted(days) || std::ranges::max(days) <= std::ranges::min(days) + HALF_A_YEAR)
+        return;
+    for (const auto &[cell, text] : pairs)
+        if (GDate day; datetime_value_to_g(&day, cell->value, date_conv) &&
+                       g_date_valid_dmy(g_date_get_day(&day), g_date_get_month(&day), GDateYear(present_year()))) {
+            g_date_set_year(&day, GDateYear(present_year()));
+            Value *value = value_new_int(datetime_g_to_serial(&day, date_conv));
+            value_set_fmt(value, cell->value->fmt);
+            cell_assign_value(cell, value);
+        }
+}
+
 void DayColumns::settle(const QdlDateConventions *date_conv) const
 {
-    const auto has_heading = [](const Column &column) { return column.begins_with_pair && column.pairs.size() == 1; };
-    const bool is_roster =
-        std::ranges::count_if(columns, has_heading) > 1 &&
-        std::ranges::any_of(columns, [&](const Column &column) { return has_heading(column) && column.has_day; });
     for (const Column &column : columns) {
-        const auto is_other = [&](const auto &pair) { return pair.second != column.pairs.front().second; };
-        const bool is_saying = column.days * 2 < column.filled && std::ranges::none_of(column.pairs, is_other);
-        const bool are_days = (column.has_day && !is_saying && column.no_days * 10 <= column.pairs.size()) ||
-                              (is_roster && has_heading(column));
+        const bool are_days = column.no_days * 10 <= column.pairs.size(); // but for a slip
         for (const auto &[cell, text] : column.pairs)
-            if (!are_days && cell->value->type != VALUE_STRING) // else it is a slip
+            if (!are_days && cell->value->type != VALUE_STRING)
                 cell_assign_value(cell, value_new_string(text.c_str()));
+        if (are_days)
+            join_years(column.pairs, date_conv);
     }
     if (std::ranges::all_of(columns, &Column::exist_here))
         return;

@@ -215,6 +215,7 @@ TEST(TextParse, TheDaysOfAColumnHaveOneOrder)
     };
     EXPECT_THAT(column("Day\n12/05/2026\n23/12/2026 10:30"), ElementsAre("'Day", "05/12/2026", "12/23/2026 10:30"));
     EXPECT_THAT(column("12/05/2026\n23/12/2026\n12/23/2026"), ElementsAre("12/05/2026", "'23/12/2026", "12/23/2026"));
+    EXPECT_THAT(column("5/6\n7/8"), ElementsAre("5/6", "7/8")); // as it stands there: these may be sizes
     const SessionIn britain("en_GB");
     EXPECT_THAT(column("12/05/2026\n12/23/2026"), ElementsAre("05/12/2026", "23/12/2026"));
     EXPECT_THAT(column("12/05/2026\n11/04/2026"), ElementsAre("12/05/2026", "11/04/2026")); // both are possible
@@ -399,18 +400,35 @@ TEST(TextFormat, DaysOfAFileHaveOneOrder)
               "2026-03-24,2026-05-12\n2026-05-04,2026-12-23\n" + below);
 }
 
+// They go back into the file as they stood: they may be sizes.
 TEST(TextFormat, TwoNumbersAreADayWhereAllOfTheColumnAre)
 {
     EXPECT_EQ(after_a_round("10-12\n45-47\n", "x"), "10-12\n45-47\n\n\n\n\n\n\nx\n");
-    EXPECT_TRUE(after_a_round("10/12\n11/24\n", "x").starts_with("20")); // of the year that is nearest
-    EXPECT_TRUE(after_a_round("5/6\n7/8\n", "x").starts_with("5/6"));    // sizes
-    EXPECT_TRUE(after_a_round("10/12\n12\n2\n", "x").starts_with("10/12\n"));
-    EXPECT_TRUE(after_a_round("A1\nB3\n10/12\n", "x").starts_with("A1\nB3\n10/12\n"));
-    EXPECT_TRUE(after_a_round("10/12\nopen\nopen\n11/24\nopen\n", "x").starts_with("20"));
-    EXPECT_TRUE(after_a_round("10/12\n11/24\n11/30?\nweek 52\n", "x").starts_with("20"));
-    EXPECT_TRUE(after_a_round("10/12,10/13\n8,4\n8,0\n", "x").starts_with("20")); // above the hours of a roster
-    EXPECT_TRUE(after_a_round("7/24\nmornings\nweekends\n", "x").starts_with("7/24\n"));
-    EXPECT_TRUE(after_a_round("10-12\n11-12\n", "x").starts_with("10-12\n11-12\n"));
+    EXPECT_EQ(after_a_round("5/6\n07/08\n10/9\n", "x"), "5/6\n07/08\n10/9\n\n\n\n\n\nx\n");
+    EXPECT_EQ(after_a_round("5/6\n7/8\n", "9/10"), "5/6\n7/8\n\n\n\n\n\n\n9/10\n"); // one that is typed there, too
+    import_text("5/10\n9/10\n1/10\n11/10", [](const Workbook *wb) {                 // marks, whatever today is
+        const Sheet *sheet = wb->sheets.front();
+        const auto mark = [&](int row) { return value_get_as_int(sheet_cell_get_value(sheet, 0, row)); };
+        EXPECT_TRUE(mark(2) < mark(0) && mark(0) < mark(1) && mark(1) < mark(3));
+    });
+    GDate today;
+    g_date_clear(&today, 1);
+    g_date_set_time_t(&today, time(nullptr));
+    std::string season; // whose matches follow one another, also over New Year
+    for (const int ahead : {-6, 0, 5})
+        season += text_printf("%d/1\n", (g_date_get_month(&today) + ahead + 11) % 12 + 1);
+    import_text(season.c_str(), [](const Workbook *wb) {
+        const auto match = [&](int row) { return value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row)); };
+        EXPECT_TRUE(match(0) < match(1) && match(1) < match(2));
+    });
+    import_text("Day,Size\n12/5,8-11\n12/24,36/38\n12/27-12/29,5/6", [](const Workbook *wb) {
+        const Sheet *sheet = wb->sheets.front();
+        EXPECT_EQ(value_get_as_int(sheet_cell_get_value(sheet, 0, 2)) -
+                      value_get_as_int(sheet_cell_get_value(sheet, 0, 1)),
+                  19);
+        for (int row = 1; row < 4; ++row)
+            EXPECT_EQ(sheet_cell_get_value(sheet, 1, row)->type, VALUE_STRING);
+    });
 }
 
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
