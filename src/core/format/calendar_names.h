@@ -1,4 +1,5 @@
-// How months and weekdays are called in cells: as the program is translated, or else as the locale calls them.
+// How months and weekdays are called in cells: as the program is translated, or else as the locale calls them, but for short
+// weekdays that nobody writes so.
 
 #pragma once
 
@@ -24,4 +25,5 @@ inline int calendar_names_count(CalendarNames kind)
 }
 const std::string &calendar_name(CalendarNames kind, int which); // weekdays from Sunday on; until the locale changes
 const char *calendar_name_in_english(CalendarNames kind, int which);
-const char *short_month_in_use(int which); // as many write it, whatever their calendars have; mostly empty
+const char *short_month_in_use(int which);    // as many write it, whatever their calendars have; mostly empty
+const char *short_weekday_besides(int which); // which some write as the locale has it, such as "tor"; mostly empty

@@ -7,6 +7,7 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <array>
 #include <clocale>
 #include <cstring>
 #include <langinfo.h>
@@ -178,7 +179,7 @@ const char *calendar_name_in_english(CalendarNames kind, int which)
 const char *short_month_in_use(int which)
 {
     const std::string &name = calendar_name(MONTH_NAMES, which);
-    return which == 8 ? "Sept" : name == "März" ? "Mrz" : name == "avril" ? "avr" : "";
+    return which == 8 ? "Sept" : name == "März" ? "Mrz" : name == "février" ? "fév" : name == "avril" ? "avr" : "";
 }
 
 // In small letters where the language writes months so, though its calendars begin with a capital.
@@ -189,6 +190,25 @@ static std::string month_alone(CalendarNames kind, int which)
     const std::string name = converted(nl_langinfo(first + which), "calendar", behind_day.c_str());
     return g_unichar_islower(g_utf8_get_char(behind_day.c_str())) ? OwnedText(g_utf8_strdown(name.c_str(), -1)).get()
                                                                   : name;
+}
+
+// Not the "nie" of Poland's calendars: it is also "no".
+static constexpr struct {
+    const char *sunday;
+    std::array<const char *, 7> in_use, besides; // as people write them, and what the system's calendars have
+} short_weekdays[] = {{"niedziela",
+                       {"niedz.", "pon.", "wt.", "\u015br.", "czw.", "pt.", "sob."},
+                       {"", "", "wto", "\u015bro", "", "pi\u0105", ""}},
+                      {"s\u00f6ndag",
+                       {"s\u00f6n", "m\u00e5n", "tis", "ons", "tors", "fre", "l\u00f6r"},
+                       {"", "", "", "", "tor", "", ""}}};
+
+const char *short_weekday_besides(int which)
+{
+    for (const auto &weekdays : short_weekdays)
+        if (calendar_name(WEEKDAY_NAMES, 0) == weekdays.sunday)
+            return weekdays.besides[size_t(which)];
+    return which == 2 ? "Tues" : which == 4 ? "Thurs" : "";
 }
 
 const std::string &calendar_name(CalendarNames kind, int which)
@@ -202,6 +222,9 @@ const std::string &calendar_name(CalendarNames kind, int which)
                    ? without_star(translated)
                    : converted(nl_langinfo(calendar[kind].first + which), "calendar", without_star(english));
         name.erase(0, name.find_first_not_of(' ')); // some are filled up to a width
+        for (const auto &weekdays : short_weekdays)
+            if (kind == SHORT_WEEKDAY_NAMES && calendar_name(WEEKDAY_NAMES, 0) == weekdays.sunday)
+                name = weekdays.in_use[size_t(which)];
     }
     return name;
 }

@@ -54,6 +54,7 @@ constexpr Rule rules[] = {
     {SUBTRACT, NUMBERS | DAYS, DAYS, NUMBER},
     {SUBTRACT, DAYS, TIMES, MOMENT},
     {MULTIPLY, AMOUNTS, ANY, AMOUNT},
+    {MULTIPLY, DAYS, ANY, NUMBER},            // twice the 2nd of January isn't "1/5"
     {MULTIPLY, PERCENTAGES, NUMBERS, NUMBER}, // 20% of 150 people are 30
     {MULTIPLY, PERCENTAGES, only(OTHER), OTHER},
     {MULTIPLY, TIMES, NUMBERS | PERCENTAGES, DURATION},

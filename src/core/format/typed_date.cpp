@@ -112,11 +112,20 @@ static struct {
     std::vector<OvRegmatch> groups;
 } any;
 
+// "06-04" is no day where people write 2027-06-04: nobody could tell which of both is the month, and "9-16" are hours.
+static bool is_unclear(const std::string &format)
+{
+    return cell_formats_home().date.starts_with("yyyy-") && format.find('-') != std::string::npos &&
+           format.find('y') == std::string::npos && format.find("mmm") == std::string::npos;
+}
+
 void typed_dates_init()
 {
     std::map<std::string, size_t> known;
     for (const FormatFamily family : {FMT_DATE, FMT_TIME}) {
         for (const std::string &text : cell_formats(family)) {
+            if (is_unclear(text))
+                continue;
             OwnedFormat fmt(style_format_new_XL(text.c_str(), false));
             const FormatPattern *pattern = format_pattern(fmt.get());
             if (!pattern)
@@ -126,8 +135,9 @@ void typed_dates_init()
                 matchers.push_back({std::move(fmt), {}});
             } else if (Matcher &matcher = matchers[place->second];
                        pattern->kinds == format_pattern(matcher.format.get())->kinds) {
-                // After 2026-03-30 comes 2026-04-06: where the year comes first, all have two digits.
-                if (text == "yyyy-mm-dd" || text == "yyyy/mm/dd")
+                // After 2026-03-30 comes 2026-04-06, and after 28/12/2026 04/01/2027 where the country writes its days so.
+                if (text == "yyyy-mm-dd" || text == "yyyy/mm/dd" ||
+                    (text.starts_with("dd") && cell_formats_home().date.starts_with("dd")))
                     std::swap(fmt, matcher.format);
                 matcher.alike.push_back(std::move(fmt));
             }
@@ -209,18 +219,16 @@ static void show_far_year(Value *value, const QdlDateConventions *date_conv)
 static Value *read_by(const Matcher &matcher, const char *text, const QdlDateConventions *date_conv)
 {
     Value *value = read_by(matcher.format.get(), text, date_conv);
-    if (value) {
-        show_typed_decimals(value, text);
-        show_far_year(value, date_conv);
-    }
-    if (!value || matcher.alike.empty())
-        return value;
+    if (!value)
+        return nullptr;
+    show_typed_decimals(value, text);
     const auto shows_text = [&](const OwnedFormat &format) {
         return format_value(format.get(), value, nullptr, -1, date_conv) == text;
     };
-    if (!shows_text(matcher.format))
+    if (!matcher.alike.empty() && !shows_text(matcher.format))
         if (const auto exact = std::ranges::find_if(matcher.alike, shows_text); exact != matcher.alike.end())
             value_set_fmt(value, exact->get());
+    show_far_year(value, date_conv);
     return value;
 }
 

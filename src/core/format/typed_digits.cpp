@@ -23,7 +23,8 @@ bool exceeds_numbers(std::string_view text)
         text.remove_prefix(1);
     if (text.size() <= SURE_DIGITS || !are_digits(text))
         return false;
-    const bool is_round = text.find_last_not_of('0') < SURE_DIGITS; // the earth weighs 5972000000000000000000000 kg
+    constexpr size_t SHOWN = 10; // besides an exponent: the earth weighs 5972000000000000000000000 kg
+    const bool is_round = text.find_last_not_of('0') < SHOWN;
     return text[0] == '0' || (!is_round && (text.size() > SURE_DIGITS + 1 ||
                                             g_ascii_strtod(std::string(text).c_str(), nullptr) >= LARGEST));
 }

@@ -249,7 +249,10 @@ std::optional<double> NumberReader::decimal()
             return {};
         text += group;
     }
-    if (const std::string &point = format_get_decimal(); rest.starts_with(point)) {
+    if (const std::string &point = format_get_decimal(); point == "," && rest == ":-") { // as Swedes write "12,-"
+        rest = {};
+        look.has_point = true;
+    } else if (rest.starts_with(point)) {
         rest.remove_prefix(point.size());
         (text += '.') += take_digits();
         look.has_point = true;

@@ -51,8 +51,10 @@ const char *qdl_expr_char_start_p(const char *text)
     char *end;
     strtod(text, &end);
     const char *behind = std::max<const char *>(end, text + 1 + strspn(text + 1, "0123456789.,"));
-    behind += *behind == ' ';
-    const bool has_unit = g_ascii_isdigit(text[1]) && (g_ascii_isalpha(*behind) || guchar(*behind) >= 0x80); // "-15°C"
+    const bool has_two = *behind == ' ' && !behind[strspn(behind, " 0123456789.,")]; // "+44 20"
+    behind += strspn(behind, " %");
+    const bool has_unit = // "-15°C", "-10 % discount"
+        g_ascii_isdigit(text[1]) && (has_two || g_ascii_isalpha(*behind) || guchar(*behind) >= 0x80);
     if (end != text && (!*end || has_unit))
         return nullptr;
     return *text == '+' ? text + 1 : text;

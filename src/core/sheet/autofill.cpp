@@ -191,6 +191,9 @@ static void find_step(Group &group, bool singleton, const QdlDateConventions *co
     if (!previous)
         return;
     group.step = sum_without_noise(value_get_as_float(last.value.get()), -value_get_as_float(previous->value.get()));
+    const bool is_time_of_day = last.unit < 1 && value_get_as_float(previous->value.get()) < 1;
+    if (is_time_of_day && group.step <= -0.5) // midnight lies between "23:30" and "0:00"
+        group.step = sum_without_noise(group.step, 1);
 }
 
 // "$5" and "$7.25" go on with cents.

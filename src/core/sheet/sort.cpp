@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/early_day.h"
+#include "core/format/named_day.h"
 #include "core/formula/dependent.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
@@ -39,6 +40,7 @@ struct Key {
     const Value *value = nullptr;
     std::string collated; // of a text
     int early_day = 0;    // below nothing, of a text that is a day before 1900
+    OwnedValue named_day; // which is the value then
 };
 
 struct Item {
@@ -56,6 +58,10 @@ static Key make_key(const Value *v, bool case_sensitive, const QdlDateConvention
         return {Key::ERROR, v, {}};
     if (v->type != VALUE_STRING)
         return {Key::VALUE, v, {}};
+    if (OwnedValue day(named_day_read(v->v_str->str, conv)); day) {
+        const Value *value = day.get();
+        return {Key::VALUE, value, {}, 0, std::move(day)};
+    }
     return {Key::VALUE, v, qdl_utf8_collate_key(v->v_str->str, case_sensitive), early_day_place(v->v_str->str, conv)};
 }
 

@@ -1,5 +1,6 @@
 #include "core/sheet/text_days.h"
 
+#include "base/text.h"
 #include "core/format/captured_date.h"
 #include "core/format/typed_date.h"
 #include "core/value/date.h"
@@ -63,15 +64,35 @@ static WrittenYear year_of(const TextParts &parts, size_t behind, int month)
     return {parts.size(), nearest};
 }
 
+// "2027-02-05", which is a day in every text.
+static std::vector<TextDay> iso_days(const TextParts &parts)
+{
+    std::vector<TextDay> days;
+    for (size_t i = 0; i + 4 < parts.size(); ++i) {
+        const TextPart &year = parts[i], &month = parts[i + 2], &day = parts[i + 4];
+        const bool is_iso = year.is_number && year.text.size() == 4 && parts[i + 1].text == "-" &&
+                            month.text.size() == 2 && parts[i + 3].text == "-" && day.text.size() == 2;
+        if (!is_iso || !is_day(parts, i + 4) ||
+            !g_date_valid_dmy(GDateDay(day.number), GDateMonth(month.number), GDateYear(year.number)))
+            continue;
+        GDate date;
+        g_date_set_dmy(&date, GDateDay(day.number), GDateMonth(month.number), GDateYear(year.number));
+        days.push_back({i + 4, i + 2, i, int(g_date_get_julian(&date))});
+    }
+    return days;
+}
+
 // Two numbers may be anything but beside a weekday or a week, or as a span: "Mon 12/28", "KW 53 (28.12.)", "28.12. - 1.1."
 static bool are_days(const TextParts &parts, const std::vector<TextDay> &days)
 {
     if (days.size() == 2 && is_range_sign(parts[std::min(days[1].day, days[1].month) - 1].text))
         return true;
-    static constexpr std::array weeks = {"w/c ", "W/C ", "w/e ", "W/E ", "KW ", "Week "};
+    static constexpr std::array weeks = {"w/c ",  "w/e ",    "kw ",        "week ", "semaine ",
+                                         "sem. ", "semana ", "settimana ", "vecka "};
     return std::ranges::any_of(parts, [](const TextPart &part) {
-        const auto has = [&](const char *week) { return part.text.find(week) != part.text.npos; };
-        return part.place_in(false) >= 0 || std::ranges::any_of(weeks, has);
+        const std::string text = text_casefold(part.text);
+        return part.place_in(false) >= 0 ||
+               std::ranges::any_of(weeks, [&](const char *week) { return text.find(week) != text.npos; });
     });
 }
 
@@ -103,7 +124,9 @@ static std::vector<TextDay> numeric_days(const TextParts &parts)
 std::vector<TextDay> text_days(const TextParts &parts, bool is_behind)
 {
     const size_t none = parts.size();
-    std::vector<TextDay> days;
+    std::vector<TextDay> days = iso_days(parts);
+    if (!days.empty())
+        return days;
     for (size_t month = 0; month < none; ++month) {
         const int number = text_month(parts, month) + 1;
         if (number == 0)

@@ -1,4 +1,4 @@
-// Days among other words of a text, beside the name of their month: "w/c 28 Dec" and "Week 4: Jan 25-31". They go on with the
+// Days among other words of a text: "w/c 28 Dec", "Week 4: Jan 25-31", "Mon 28/12", "backup 2027-02-05". They go on with the
 // calendar.
 
 #pragma once

@@ -102,6 +102,21 @@ static TextPart name_at(const char *text)
             }
             part.places[list] = i;
         }
+    const auto take = [&](const std::string &name, std::initializer_list<size_t> lists, int i) {
+        if (name.size() > part.text.size() && begins_with_name(text, name) && !letter_follows(text + name.size())) {
+            part.text.assign(text, name.size());
+            for (const size_t list : lists)
+                part.places[list] = i;
+        }
+    };
+    for (int i = 0; i < 12; ++i)
+        take(short_month_in_use(i), {1, 3}, i);
+    for (int i = 0; i < 7; ++i)
+        take(short_weekday_besides(i), {5, 9}, i);
+    // Each list of short names is behind that of the full ones, which people also write among them: "Jan, Feb, März".
+    for (size_t list = 0; list < name_lists.size(); list += 2)
+        if (part.places[list + 1] < 0)
+            part.places[list + 1] = part.places[list];
     return part;
 }
 
@@ -167,8 +182,9 @@ static int periods_per_year(const TextParts &parts, size_t number)
     static constexpr struct {
         const char *word;
         int per_year;
-    } words[] = {{"H", 2}, {"Q", 4},  {"T", 4},  {"Quarter", 4}, {"Quartal", 4}, {"Trimestre", 4},
-                 {"W", 0}, {"KW", 0}, {"CW", 0}, {"Week", 0},    {"Woche", 0}};
+    } words[] = {{"H", 2},   {"Q", 4},      {"T", 4},         {"Quarter", 4}, {"Quartal", 4}, {"Trimestre", 4},
+                 {"W", 0},   {"KW", 0},     {"CW", 0},        {"Week", 0},    {"Woche", 0},   {"Semaine", 0},
+                 {"Sem", 0}, {"Semana", 0}, {"Settimana", 0}, {"Vecka", 0}};
     const auto letters = [](char c) { return g_ascii_isalpha(c); };
     std::string before = number > 0 ? parts[number - 1].text : "",
                 behind = number + 1 < parts.size() ? parts[number + 1].text : "";
@@ -277,6 +293,8 @@ void TextSeries::count_days(const TextParts &previous)
         for (const size_t part : {day.day, day.month})
             if (part < last.size())
                 digits = std::max({digits, previous[part].digits, last[part].digits});
+    if (leader.month == leader.year + 2 && last[leader.month].is_number) // "2027-11-30"
+        digits = 2;
     for (const TextDay &day : days)
         for (const size_t part : {day.day, day.month, day.year})
             if (part < last.size()) {
@@ -332,17 +350,35 @@ TextSeries::TextSeries(const TextParts &previous, const TextParts &last)
     }
 }
 
-// "1.80 m" is followed by "2.00 m". But "3.9" may be a chapter, and so may "3.9 Verbs".
-static bool is_amount(const TextParts &parts, size_t whole)
+// "9.30 Uhr", and also the beginning of "9.30 - 10.15 Uhr". But "9.30 gram" ends with "am" only by chance.
+static bool names_hour(const TextParts &parts, size_t whole)
 {
-    if (whole + 3 >= parts.size() || !parts[whole].is_number || !g_ascii_isdigit(parts[whole].text[0]) ||
-        parts[whole + 1].text != format_get_decimal() || parts[whole + 2].text.size() < 2 ||
-        !parts[whole + 2].is_number)
+    if (whole + 3 >= parts.size() || parts[whole + 1].text != ".")
         return false;
     const std::string &unit = parts[whole + 3].text;
+    const size_t first = unit[0] == ' ';
+    const std::string word = unit.substr(first, unit.find_first_of(" ,;-", first) - first);
+    return word == "am" || word == "pm" || word == "Uhr" || names_hour(parts, whole + 4);
+}
+
+// "1.80 m" is followed by "2.00 m", and "8:30" by "9:00". But "3.9" may be a chapter, and so may "3.9 Verbs". 0: they are two.
+static int64_t joined_numbers(const TextParts &parts, size_t whole)
+{
+    if (whole + 2 >= parts.size() || !parts[whole].is_number || !g_ascii_isdigit(parts[whole].text[0]) ||
+        !parts[whole + 2].is_number)
+        return 0;
+    const std::string &mark = parts[whole + 1].text, &minutes = parts[whole + 2].text,
+                      before = whole > 0 ? parts[whole - 1].text : "",
+                      unit = whole + 3 < parts.size() ? parts[whole + 3].text : "";
+    const bool is_time = parts[whole].number < 24 && minutes.size() == 2 && parts[whole + 2].number < 60 &&
+                         (mark == ":" || mark == "h" || names_hour(parts, whole)) && !before.ends_with(':') &&
+                         !unit.starts_with(':');
+    if (is_time)
+        return 60;
     const char *first = unit.c_str() + (unit[0] == ' ');
-    const bool is_hour = unit.ends_with("am") || unit.ends_with("pm") || unit.ends_with("Uhr"); // "9.30 am"
-    return (whole == 0 || parts[whole - 1].text.ends_with(' ')) && *first && !strchr(".,:;-/)", *first) && !is_hour;
+    const bool is_amount = mark == format_get_decimal() && minutes.size() > 1 &&
+                           (before.empty() || before.ends_with(' ')) && *first && !strchr(".,:;-/)", *first);
+    return is_amount ? int64_t(std::pow(10, minutes.size())) : 0;
 }
 
 std::optional<TextSeries> TextSeries::through(const TextParts &previous, const TextParts &last)
@@ -369,10 +405,10 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
             series.steps[2] = series.steps[0]; // also from "1998/99" to "1999/00"
         series.count_days(previous);
         for (size_t i = 0; i < last.size(); ++i)
-            if (is_amount(previous, i) && is_amount(last, i) && series.days.empty() && !series.period &&
-                previous[i + 2].text.size() == last[i + 2].text.size())
-                series.amounts.push_back(i);
-        if (begins_anew(previous, last)) {
+            if (const int64_t full = joined_numbers(last, i);
+                full && full == joined_numbers(previous, i) && series.days.empty() && !series.period)
+                series.joined[i] = full;
+        if (series.days.empty() && begins_anew(previous, last)) {
             series.steps.assign(last.size(), 0);
             series.steps.back() = 1;
         }
@@ -417,15 +453,15 @@ std::string TextSeries::text(int64_t so_many) const
     std::string text;
     for (size_t i = 0; i < parts.size(); ++i) {
         const TextPart &part = parts[i];
-        if (std::ranges::count(amounts, i)) {
-            const int decimals = int(parts[i + 2].text.size());
-            const auto scale = int64_t(std::pow(10, decimals));
-            const int64_t amount =
-                part.number * scale + parts[i + 2].number + so_many * (steps[i] * scale + steps[i + 2]);
-            if (amount < 0)
+        if (const auto found = joined.find(i); found != joined.end()) {
+            const int64_t full = found->second;
+            int64_t number = part.number * full + parts[i + 2].number + so_many * (steps[i] * full + steps[i + 2]);
+            if (constexpr int64_t DAY = 24 * 60; full == 60)
+                number = (number % DAY + DAY) % DAY;
+            if (number < 0)
                 return written;
-            text += text_printf("%0*" G_GINT64_MODIFIER "d%s%0*" G_GINT64_MODIFIER "d", part.digits, amount / scale,
-                                parts[i + 1].text.c_str(), decimals, amount % scale);
+            text += text_printf("%0*" G_GINT64_MODIFIER "d%s%0*" G_GINT64_MODIFIER "d", part.digits, number / full,
+                                parts[i + 1].text.c_str(), int(parts[i + 2].text.size()), number % full);
             i += 2;
             continue;
         }

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -28,7 +29,7 @@ bool is_date_sign(const std::string &text); // between the numbers of "28.12."
 // 0 for January; -1: none, like the "mar" of "mar 19 gen", which is a Tuesday.
 int text_month(const TextParts &parts, size_t at);
 
-// A day beside the name of its month (text_days.h).
+// A day among other words (text_days.h).
 struct TextDay {
     size_t day, month, year; // among the parts; behind them where none is written
     int julian;
@@ -62,7 +63,8 @@ private:
     std::vector<int> lists;     // for each name, the list that goes on
     std::optional<Period> period;
     int64_t period_step = 0;
-    std::vector<size_t> amounts; // where the whole part of "1.80 m" stands: two parts that count as one number
-    std::vector<TextDay> days;   // that go on by `day_step`
+    // Two numbers that count as one, as in "1.80 m" and "8:30": by the first one's place, how many of the second make one of it.
+    std::map<size_t, int64_t> joined;
+    std::vector<TextDay> days; // that go on by `day_step`
     int day_step = 0;
 };

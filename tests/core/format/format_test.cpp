@@ -274,11 +274,14 @@ TEST(TypedText, ShowsAYearThatIsFarAheadInFull)
     GDate today;
     g_date_clear(&today, 1);
     g_date_set_time_t(&today, time(nullptr));
-    for (const auto &[ahead, format] : {std::pair(2, "m/d/yy"), {20, "m/d/yyyy"}, {-40, "m/d/yy"}}) {
-        const std::string text = text_printf("12/6/%02d", (g_date_get_year(&today) + ahead) % 100);
-        const OwnedValue day(format_match(text.c_str(), nullptr, nullptr));
-        ASSERT_TRUE(day) << text;
-        EXPECT_EQ(day->fmt->format, format) << text;
+    for (const char *country : {"en_US", "en_GB"}) {
+        const SessionIn session(country);
+        for (const auto &[ahead, in_full] : {std::pair(2, false), {20, true}, {-40, false}}) {
+            const std::string text = text_printf("12/6/%02d", (g_date_get_year(&today) + ahead) % 100);
+            const OwnedValue day(format_match(text.c_str(), nullptr, nullptr));
+            ASSERT_TRUE(day) << text;
+            EXPECT_EQ(day->fmt->format.ends_with("/yyyy"), in_full) << country << ": " << text;
+        }
     }
 }
 
@@ -511,6 +514,15 @@ TEST(NumberFormat, IsTypedWithWordsOfItsOwn)
     }
 }
 
+// A week after the 28th is "04/01/2027" then.
+TEST(TypedText, ADayThatFitsSeveralFormsHasThatOfItsCountry)
+{
+    core_start();
+    const SessionIn session("fr_FR");
+    for (const auto &[typed, format] : {std::pair("28/12/2026", "dd/mm/yyyy"), {"5/12/2026", "d/m/yyyy"}})
+        EXPECT_EQ(OwnedValue(format_match(typed, nullptr, nullptr))->fmt->format, format);
+}
+
 // What people type there, what they then see, and that it means the same when it is typed again.
 TEST(TypedText, IsReadAndShownAsInEachCountry)
 {
@@ -556,6 +568,7 @@ TEST(TypedText, IsReadAndShownAsInEachCountry)
           {"1\u202f234,56\u00a0\u20ac", 1234.56, "1\u202f234,56 \u20ac"},
           {"3,5\u202f%", 0.035, "3,50%"},
           {"24 d\u00e9c 2026", 46380, "24 d\u00e9c. 2026"},
+          {"7 fév. 2026", 46060, "7 févr. 2026"},
           {"7 avr. 2026", 46119, "7 avril 2026"},
           {"24.12.2026 10:30", 46380.4375, "24.12.2026 10:30"}}},
         {"en_US",
@@ -592,8 +605,10 @@ TEST(TypedText, IsReadAndShownAsInEachCountry)
          {{"24.12.2026", 46380, "24.12.2026"}, {"1.2.27", 46419, "01.02.27"}, {"1.234,56", 1234.56, "1\u202f234,56"}}},
         {"fr_CH", {{"24.12.2026", 46380, "24.12.2026"}}},
         {"sv_SE",
-         {{"kr 12", 12, "12 kr"},
+         {{"06-04", 0, nullptr},
+          {"kr 12", 12, "12 kr"},
           {"kr12", 0, nullptr},
+          {"1 750:-", 1750, "1\u202f750,00"},
           {"\u22121,9", -1.9, "-1,9"},
           {"2026-12-24 08:05", 46380 + 485 / 1440., "2026-12-24 08:05"}}},
         {"ru_RU", {{"Май 2026", 46143, "май 2026"}, {"7 мая 2026", 46149, "7 мая 2026"}}},

@@ -144,8 +144,9 @@ TEST(Autofill, AddsUpNoRounding)
 // No decimal number is an hour. What is filled equals what a person types.
 TEST(Autofill, ContinuesTimesAsTheyAreTyped)
 {
-    for (const auto &[first, second] : {std::pair("9:00", "10:00"), std::pair("8:10", "8:30"),
-                                        std::pair("10:00", "9:59"), std::pair("1/15/2024 10:00", "1/15/2024 10:30")}) {
+    for (const auto &[first, second] :
+         {std::pair("9:00", "10:00"), std::pair("8:10", "8:30"), std::pair("10:00", "9:59"),
+          std::pair("1/15/2024 10:00", "1/15/2024 10:30"), std::pair("23:30", "0:00")}) {
         TestBook book;
         book.type("A1", first);
         book.type("A2", second);
@@ -220,6 +221,11 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
         {"1837/001\n1837/002", "1837/003 1837/004"},
         {"1.80 m\n1.90 m", "2.00 m 2.10 m"},
         {"0.50 kg\n0.75 kg", "1.00 kg 1.25 kg"},
+        {"8:00 h\n8:30 h", "9:00 h 9:30 h"},
+        {"8h15\n8h30", "8h45 9h00"},
+        {"21:50-22:35\n22:40-23:25", "23:30-0:15 0:20-1:05"},
+        {"8.30 - 9.15 Uhr\n9.15 - 10.00 Uhr", "10.00 - 10.45 Uhr 10.45 - 11.30 Uhr"},
+        {"0.40 gram\n0.50 gram", "0.60 gram 0.70 gram"},
         {"Lesson 1.8 Verbs\nLesson 1.9 Verbs", "Lesson 1.10 Verbs Lesson 1.11 Verbs"},
         // These count something else.
         {"No. 1 Jan\nNo. 2 Feb", "No. 3 Mar No. 4 Apr"},
@@ -249,6 +255,13 @@ TEST(Autofill, KnowsWeekdaysThatAreCalledLikeMonths)
         {"fr_FR", "juin\njuil.", "août sept."},
         {"fr_FR", "Janv\nFévr", "Mars Avril"},
         {"fr_FR", "Jeu 1\nJeu 2", "Jeu 3 Jeu 4"},
+        {"pl_PL", "pon.\nwt.", "śr. czw."},
+        {"sv_SE", "ons\ntors", "fre lör"},
+        {"sv_SE", "ons\ntor", "fre lör"},
+        {"en_GB", "Mon\nTues", "Wed Thu"},
+        {"de_DE", "Feb\nMärz", "Apr Mai"},
+        {"sv_SE", "fre 2027-01-29\nfre 2027-02-05", "fre 2027-02-12 fre 2027-02-19"},
+        {"sv_SE", "backup 2027-12-25\nbackup 2028-01-01", "backup 2028-01-08 backup 2028-01-15"},
     };
     for (const auto &c : cases) {
         const SessionIn session(c.country);

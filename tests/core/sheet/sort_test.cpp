@@ -155,9 +155,14 @@ TEST(Sort, KnowsTheLettersOfEveryLanguage)
     core_start();
     const struct {
         const char *country, *cells, *sorted;
-    } cases[] = {{"en_US", "1987.12.3\n1987.1.25\n1987.1.2", "1987.1.2 1987.1.25 1987.12.3"},
-                 {"en_US", "서울\n부산\n대구", "대구 부산 서울"},
-                 {"tr_TR", "Isparta\nİnegöl\nIğdır\nılıca", "Iğdır ılıca Isparta İnegöl"}};
+    } cases[] = {
+        {"en_US", "1987.12.3\n1987.1.25\n1987.1.2", "1987.1.2 1987.1.25 1987.12.3"},
+        {"en_US", "Mon 1/4/27\nSat 1/2/27\nFri 12/25/26", "Fri 12/25/26 Sat 1/2/27 Mon 1/4/27"},
+        {"en_US", "Tue 8-12\nMon 8-12\nMon 1-5", "Mon 1-5 Mon 8-12 Tue 8-12"}, // hours
+        {"pl_PL", "niedz. 3.01.2027\npt. 1.01.2027\nsob. 2.01.2027", "pt. 1.01.2027 sob. 2.01.2027 niedz. 3.01.2027"},
+        {"fr_FR", "lundi 4 janvier 2027\ndim. 3/1/2027\nlundi", "dim. 3/1/2027 lundi 4 janvier 2027 lundi"},
+        {"en_US", "서울\n부산\n대구", "대구 부산 서울"},
+        {"tr_TR", "Isparta\nİnegöl\nIğdır\nılıca", "Iğdır ılıca Isparta İnegöl"}};
     for (const auto &c : cases) {
         const SessionIn session(c.country);
         TestBook book(c.cells);
