@@ -233,8 +233,8 @@ static bool have_units(const Sheet *sheet, const std::vector<Range> &parts, bool
             if (!unit)
                 continue;
             const Cell *next = first_content(sheet, r, i, top, 2);
-            if (!header && next && kind_of(unit) == VALUE_STRING && kind_of(next) == VALUE_STRING) {
-                are_rows_named = true; // "Name", left of the days
+            if (!header && next && kind_of(unit) == VALUE_STRING) {
+                are_rows_named = true; // "No." and "Name", left of the days
                 continue;
             }
             has_wide_header |= !own;

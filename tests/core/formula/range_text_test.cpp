@@ -129,6 +129,8 @@ TEST(Headings, AreTextsAboveNumbers)
                                        {"Temperature\n=1/0\n14", 1},
                                        {"Time | Voltage\ns | V\n0 | 3", 2},
                                        {"Sample | Time\n | s\nA1 | \nA2 | 3", 2},
+                                       {" | Mon |  | Tue\nNo. | Cod | Ling | Cod\n1 | 3 | 1 | 2\n2 | 4 | 0 | 1", 2},
+                                       {" | Rent\nMay | 450\n6 | 450", 1},
                                        {"Time | Voltage\nn/a | 4\n0 | 3", 1},
                                        {"XL\nL\n42\n40", 0}}) {
         const TestBook book(cells);
