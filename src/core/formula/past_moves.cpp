@@ -51,7 +51,8 @@ void past_move_note(const QdlExprRelocateInfo &move, const QdlExprRelocateInfo &
     noted.back.shift = noted.shift_back.get();
     if (move.shift)
         noted.move.closes_up = sheet_has_cell(move.origin_sheet, move.origin, [&](const Cell *cell) {
-            return !cell_is_empty(cell) && move.shift->offset(move.shift->is_cols ? cell->pos.col : cell->pos.row) < 0;
+            return (cell_has_expr(cell) || !cell_is_empty(cell)) &&
+                   move.shift->offset(move.shift->is_cols ? cell->pos.col : cell->pos.row) < 0;
         });
 }
 

@@ -675,7 +675,7 @@ TEST_F(Links, OfAClosedFileOutlastThatAListIsReplaced)
 TEST_F(Links, OfAClosedFileTakeNoNeighbourForADeletedCell)
 {
     {
-        TestBook book("10\n20\n30"), reader;
+        TestBook book("10\n20\n30\n=sum(A1:A3)"), reader;
         save(book, prices);
         for (const char *place : {"A1", "A2", "A3"})
             reader.type(place, formula(("Sheet1!" + std::string(place)).c_str()).c_str());
@@ -688,6 +688,9 @@ TEST_F(Links, OfAClosedFileTakeNoNeighbourForADeletedCell)
     };
     cmd_delete_rows(book->wbc, book->sheet(), 1, 1);
     EXPECT_EQ(results(), "#REF! 30") << "a sum would count the 30 twice";
+    command_undo(book->wbc);
+    cmd_delete_rows(book->wbc, book->sheet(), 2, 1);
+    EXPECT_EQ(results(), "20 #REF!") << "the total has moved up";
     command_undo(book->wbc);
     const QdlExprRelocateInfo up = {
         .origin = {{0, 2}, {0, 2}}, .origin_sheet = book->sheet(), .target_sheet = book->sheet(), .row_offset = -1};
