@@ -62,6 +62,12 @@ bool cellregion_is_of_objects(const CellRegion *cr)
     return cr->cols < 1 && !cr->objects.empty();
 }
 
+Range cellregion_origin(const CellRegion *cr)
+{
+    const int last = cr->origin_rows.empty() ? cr->base.row + cr->rows - 1 : cr->origin_rows.back();
+    return {cr->base, {cr->base.col + cr->cols - 1, last}};
+}
+
 size_t cellregion_weight(const CellRegion *cr)
 {
     return cr->content.size() + cr->filled.size() + cr->styles.size() + cr->partial_styles.size() + cr->merged.size() +
@@ -79,8 +85,8 @@ CellPos cellregion_meant_size(const CellRegion *cr)
         include(copy.col_offset, copy.row_offset);
     for (const FilledCopy &filled : cr->filled)
         include(filled.range.end.col, filled.range.end.row);
-    const int last_row = cr->origin_rows.empty() ? cr->base.row + cr->rows - 1 : cr->origin_rows.back();
-    const bool reaches_right = cr->base.col + cr->cols == SHEET_MAX_COLS, reaches_down = last_row == SHEET_MAX_ROWS - 1;
+    const CellPos last = cellregion_origin(cr).end;
+    const bool reaches_right = last.col == SHEET_MAX_COLS - 1, reaches_down = last.row == SHEET_MAX_ROWS - 1;
     return {reaches_right ? std::min(used.col, cr->cols) : cr->cols,
             reaches_down ? std::min(used.row, cr->rows) : cr->rows};
 }
@@ -281,7 +287,7 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
 {
     if (cr->origin_rows.empty() || !copy.cell || !cell_has_expr(copy.cell.get()))
         return nullptr;
-    const Range copied = {cr->base, {cr->base.col + cr->cols - 1, cr->origin_rows.back()}};
+    const Range copied = cellregion_origin(cr);
     const int col = cr->base.col + copy.col_offset;
     bool reads_hidden = false;
     const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) -> std::optional<ColRowIndex> {
@@ -331,20 +337,30 @@ static bool names_sheet_or_name(const QdlExpr *expr, const Workbook *wb)
     });
 }
 
-// What was cut isn't there any more to be worked out again when the neighbours that it read stay behind.
+// What was cut isn't there any more to be worked out again when the neighbours that it read stay behind. A sum of a whole column
+// reads what is filled of it, unless it would go on reading the same rows wherever it arrives.
 static bool reads_beside(const CellRegion *cr, const Cell *cell)
 {
-    const Range cut = {cr->base, {cr->base.col + cr->cols - 1, cr->base.row + cr->rows - 1}};
-    const auto is_beside = [&](const CellRef &ref) {
-        CellPos pos;
-        cellref_get_abs_pos(&ref, &cell->pos, &pos);
-        return !range_contains(&cut, pos.col, pos.row);
+    const Range cut = cellregion_origin(cr);
+    const auto is_beside = [&](const CellRef &a, const CellRef &b) {
+        Range read;
+        cellref_get_abs_pos(&a, &cell->pos, &read.start);
+        cellref_get_abs_pos(&b, &cell->pos, &read.end);
+        range_normalize(&read);
+        if (range_contained(&read, &cut))
+            return false;
+        const bool has_all_rows = range_height(&read) == SHEET_MAX_ROWS;
+        const bool follows = a.col_relative && b.col_relative && (has_all_rows || (a.row_relative && b.row_relative));
+        return !follows || !range_overlap(&read, &cut) || !IS_SHEET(cr->origin_sheet) ||
+               sheet_has_cell(cr->origin_sheet, read, [&](const Cell *other) {
+                   return !cell_is_empty(other) && !range_contains(&cut, other->pos.col, other->pos.row);
+               });
     };
     return qdl_expr_find(cell->base.expression, [&](const QdlExpr *node) {
         if (node->oper == QDL_EXPR_OP_CELLREF)
-            return is_beside(node->ref);
+            return is_beside(node->ref, node->ref);
         return node->oper == QDL_EXPR_OP_CONSTANT && node->constant->type == VALUE_CELLRANGE &&
-               (is_beside(node->constant->v_range.a) || is_beside(node->constant->v_range.b));
+               is_beside(node->constant->v_range.a, node->constant->v_range.b);
     });
 }
 
@@ -394,7 +410,7 @@ Ref<SheetObject> cellregion_object_for_other_program(const CellRegion *cr, const
     Ref copy(sheet_object_dup(so));
     if (copy) // elsewhere the sheet's name means another one
         sheet_object_read_copies(copy.get(), cr->origin_sheet, nullptr, [&](const Range &range) {
-            const Range copied = {cr->base, {cr->base.col + cr->cols - 1, cr->base.row + cr->rows - 1}};
+            const Range copied = {cr->base, {cr->base.col + cr->cols - 1, cr->base.row + cr->rows - 1}}; // closed up
             return cr->cols > 0 && range_contained(&range, &copied) ? std::optional(range) : std::nullopt;
         });
     return copy;

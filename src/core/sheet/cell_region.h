@@ -55,6 +55,8 @@ struct CellRegion {
 };
 
 bool cellregion_has_cells(const CellRegion *cr); // that aren't empty
+// The cells that were copied, with what a filter hid between them.
+Range cellregion_origin(const CellRegion *cr);
 // Whether it holds objects that were copied by themselves. Those of cells lie among columns and rows, and be they empty.
 bool cellregion_is_of_objects(const CellRegion *cr);
 // Who selects down to the sheet's end, or all of it, means what is there: how many columns and rows that are.

@@ -43,8 +43,8 @@ int copied_row(const CellRegion *cr, int row)
 std::optional<Range> copied_cells(const CellRegion *cr, const Range &range)
 {
     const Sheet *sheet = cr->origin_sheet;
-    const int last = cr->origin_rows.empty() ? cr->base.row + cr->rows - 1 : cr->origin_rows.back();
-    Range copied = {cr->base, {cr->base.col + cr->cols - 1, last}};
+    Range copied = cellregion_origin(cr);
+    const int last = copied.end.row;
     while (copied.end.row < SHEET_MAX_ROWS - 1 && sheet_row_is_filtered(sheet, copied.end.row + 1))
         ++copied.end.row;
     Range read = read_within(sheet, copied, range);

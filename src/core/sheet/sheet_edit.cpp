@@ -17,6 +17,7 @@
 #include "core/sheet/solver_param.h"
 #include "core/style/sheet_style.h"
 #include "core/value/date.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 
@@ -265,6 +266,7 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, const ColRowShift *shift
     const std::vector<Range> overwritten = shift ? std::vector<Range>() : cells_overwritten(*rinfo);
     const QdlExprRelocateInfo references = shift ? relocation_by_shift(origin_sheet, *shift, rinfo->origin) : *rinfo;
 
+    qdl_app_clipboard_moving(*rinfo);
     sheet_redraw_range(origin_sheet, &rinfo->origin);
     *reloc_storage = relocate_moved(references, overwritten);
 

@@ -5,6 +5,7 @@
 #include "core/sheet/followed_range.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
+#include "core/sheet/sheet_edit.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook_control.h"
@@ -109,6 +110,17 @@ void qdl_app_clipboard_rearranged(const Sheet *sheet, const Range &range)
 {
     if (qdl_app_clipboard_sheet_get() == sheet && qdl_app_clipboard_is_cut() && cut_range &&
         range_overlap(&range, &*cut_range) && !range_is_singleton(&*cut_range) && !range_contained(&range, &*cut_range))
+        qdl_app_clipboard_clear(true);
+}
+
+void qdl_app_clipboard_moving(const QdlExprRelocateInfo &move)
+{
+    const auto cut = qdl_app_clipboard_is_cut() && cut_cells ? cut_cells->get() : std::nullopt;
+    if (!cut)
+        return;
+    const auto is_touched = [&](const Range &range) { return range_overlap(&range, &cut->range); };
+    if ((move.origin_sheet == cut->sheet && is_touched(move.origin) && !range_contained(&cut->range, &move.origin)) ||
+        (move.target_sheet == cut->sheet && std::ranges::any_of(cells_overwritten(move), is_touched)))
         qdl_app_clipboard_clear(true);
 }
 

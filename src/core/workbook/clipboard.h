@@ -7,6 +7,7 @@
 #include "core/value/range.h"
 
 struct CellRegion;
+struct QdlExprRelocateInfo;
 struct SheetView;
 struct WorkbookControl;
 
@@ -17,6 +18,8 @@ void qdl_app_clipboard_leave_workbook(const Workbook *wb); // before it closes
 void qdl_app_clipboard_filter_changed(const Sheet *sheet);
 // Cells of this range have changed places. Some rows of it that were cut aren't together any more.
 void qdl_app_clipboard_rearranged(const Sheet *sheet, const Range &range);
+// Before a block of cells moves. When only some of those that were cut go along, or others come in their place, the cut ends.
+void qdl_app_clipboard_moving(const QdlExprRelocateInfo &move);
 // Before a sheet loses its views, or one of them.
 void qdl_app_clipboard_leave_sheet(const Sheet *sheet);
 void qdl_app_clipboard_leave_view(SheetView *sv);

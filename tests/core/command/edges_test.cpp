@@ -416,6 +416,13 @@ TEST(Pasting, ACutTakesItsCellsFromWhereTheyAre)
     cmd_paste(book.wbc, &pt);
     EXPECT_EQ(book.value("C1") + book.value("A3") + book.value("A4"), "32");
     EXPECT_TRUE(qdl_app_clipboard_is_empty());
+
+    for (const int last_col : {1, 0}) { // all of what was cut, or a part of it
+        const Range a3_b3 = {{0, 2}, {1, 2}};
+        qdl_app_clipboard_cut_copy(book.wbc, true, wb_control_cur_sheet_view(book.wbc), &a3_b3, true);
+        (void)cmd_shift_cols(book.wbc, book.sheet(), 0, last_col, 1, 1);
+        EXPECT_EQ(qdl_app_clipboard_is_cut(), last_col == 1);
+    }
 }
 
 TEST(Pasting, LeavesAwayTheBorderThatEscapeHasTakenFromWhatWasCopied)

@@ -154,6 +154,28 @@ TEST_F(List, CopiedFormulasReadTheCopies)
         }
 }
 
+TEST_F(List, CutRowsTakeTheirFormulasToAnotherProgram)
+{
+    book.type("E2", "=C2*B2");
+    book.type("E4", "=C4*B4");
+    book.type("F4", "=C4*$C$5");
+    book.type("G2", "=sum(D:D)");
+    book.type("G4", "=sum(D$2:D$9)");
+    book.type("D1", "");
+    const Range rows = area("A2:G4");
+    const OwnedRegion seen(clipboard_copy_range(book.sheet(), &rows));
+    seen->leaves = true;
+    const TestBook archive;
+    const OwnedRegion arriving(xml_cellregion_read(QDL_CMD_CONTEXT(archive.wbc), archive.sheet(),
+                                                   *xml_cellregion_write(QDL_CMD_CONTEXT(book.wbc), seen.get())));
+    const PasteTarget pt = {archive.sheet(), area("A1"), PASTE_ALL};
+    ASSERT_EQ(cmd_paste_copy(archive.wbc, &pt, arriving.get()), Outcome::DONE);
+    EXPECT_EQ(archive.entered("E1") + archive.entered("E2"), "=C1*B1=C2*B2");
+    EXPECT_EQ(archive.entered("F2"), "1800") << "the total stays behind";
+    EXPECT_EQ(archive.entered("G1"), "=sum(D:D)") << "nothing else stands in that column";
+    EXPECT_EQ(archive.entered("G2"), "3000") << "these rows would be others";
+}
+
 TEST_F(List, AColumnIsMovedWithItsHiddenCells)
 {
     const std::string before = snapshot(book.wb);
