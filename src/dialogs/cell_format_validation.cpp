@@ -1,6 +1,10 @@
+#include "core/format/format_parts.h"
+#include "core/format/recognise.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
+#include "core/formula/range_text.h"
+#include "core/value/array.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/cell_format.h"
 #include "widgets/fields.h"
@@ -9,6 +13,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <cstring>
 
 // ---- What goes with what
 
@@ -54,6 +59,44 @@ static GtkTextView *message_view(const CellFormatState *state)
 
 // ---- The rule
 
+// What typing it in a cell gives: the sum of a column of fees counts them. But "5/6" may be a class or a size.
+static Value *listed_value(const std::string &entry, const Workbook *wb)
+{
+    OwnedValue value(format_match(entry.c_str(), nullptr, workbook_date_conv(wb)));
+    if (!value || (value->fmt && style_format_is_date(value->fmt) && value->fmt->format.find('y') == entry.npos))
+        return value_new_string(entry.c_str());
+    value_set_fmt(value.get(), nullptr);
+    return value.release();
+}
+
+// Cells, a constant and a call of a function: whoever typed that meant what it stands for.
+static bool is_expression(const std::string &entry, Sheet *sheet)
+{
+    const size_t bracket = entry.find('(');
+    return strchr("={\"", entry[0]) || (bracket != entry.npos && bracket > 0 && g_ascii_isalnum(entry[bracket - 1])) ||
+           OwnedValue(global_range_parse(sheet, entry.c_str()));
+}
+
+// "yes;no" and "Berlin, Hamburg" are the values themselves. Null for any other text.
+static QdlExpr *listed_values(std::string_view text, const ParsePos &pp)
+{
+    const char mark = text.find(';') == text.npos ? ',' : ';';
+    if (text.find(mark) == text.npos)
+        return nullptr;
+    std::vector<OwnedValue> entries;
+    for (size_t at = 0, end; at <= text.size(); at = end + 1) {
+        end = std::min(text.find(mark, at), text.size());
+        const std::string entry(without_spaces_around(text.substr(at, end - at)));
+        const Value *value = entries.emplace_back(listed_value(entry, pp.wb)).get();
+        if (entry.empty() || (value->type == VALUE_STRING && is_expression(entry, pp.sheet))) // "10:30" are no rows
+            return nullptr;
+    }
+    Value *values = value_new_array_empty(1, int(entries.size()));
+    for (size_t i = 0; i < entries.size(); ++i)
+        value_array_put(values, 0, int(i), entries[i].release());
+    return qdl_expr_new_constant(values);
+}
+
 void validation_rebuild(CellFormatState *state)
 {
     if (!state->enable_edit)
@@ -83,11 +126,15 @@ void validation_rebuild(CellFormatState *state)
             const QdlNamedExpr *name = expr_name_lookup(&pp, qdl_expr_entry_get_text(entry));
             if (type == VALIDATION_TYPE_IN_LIST && name && expr_name_is_placeholder(name))
                 expr = nullptr;
+            if (type == VALIDATION_TYPE_IN_LIST && !expr)
+                expr.reset(listed_values(text, pp));
             if (!expr) {
                 page.wrong = entry;
-                page.reason = type == VALIDATION_TYPE_IN_LIST ? _("Type the cells that hold the values, such as A1:A3.")
-                              : error.message.empty()         ? _("Type a value, a range or a formula.")
-                                                              : error.shown_fault().text;
+                page.reason =
+                    type == VALIDATION_TYPE_IN_LIST
+                        ? _("Type the cells that hold the values, such as A1:A3, or the values, such as yes;no.")
+                    : error.message.empty() ? _("Type a value, a range or a formula.")
+                                            : error.shown_fault().text;
             }
             return expr;
         };

@@ -643,6 +643,8 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
     std::string text = wbcg_edit_get_display_text(wbcg);
     if (result == WBC_EDIT_ACCEPT && is_as_it_was(edit, sheet_cell_get(sheet, pos.col, pos.row), text))
         return true;
+    if (!edit.letters)
+        text = validation_listed_text(sheet, pos, text);
     const Reading reading = check_formula(wbcg, sv, pos, text, showed_dialog);
     if (reading == TO_BE_MENDED)
         return false;

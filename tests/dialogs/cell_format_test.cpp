@@ -169,11 +169,18 @@ TEST_F(DialogTest, AListOfAllowedValuesIsTyped)
     EXPECT_EQ(v->op, VALIDATION_OP_NONE);
     EXPECT_EQ(v->style, VALIDATION_STYLE_STOP); // else the rule would do nothing
 
-    for (const char *no_cells : {"Berlin", "Berlin,Hamburg"}) {
-        expression(0, no_cells);
-        answer(GTK_RESPONSE_NO);
+    expression(0, "Berlin"); // would be a name
+    answer(GTK_RESPONSE_NO);
+    dialog.press("applybutton");
+    EXPECT_EQ(mstyle_get_validation(style_at(window, 2, 4)), v);
+    for (const auto &[typed, values] :
+         {std::pair("Berlin, Hamburg", "{\"Berlin\";\"Hamburg\"}"),
+          {"$5;1000;7%;5/6;8\" wide;10:30", "{5;1000;0.07;\"5/6\";\"8\\\" wide\";0.4375}"}}) {
+        expression(0, typed);
         dialog.press("applybutton");
-        EXPECT_EQ(mstyle_get_validation(style_at(window, 2, 4)), v) << no_cells;
+        EXPECT_EQ(qdl_expr_as_string(mstyle_get_validation(style_at(window, 2, 4))->expr[0].get(), &pp,
+                                     qdl_expr_conventions_default),
+                  values);
     }
 
     // A limit moves along with the cells, as in a formula.

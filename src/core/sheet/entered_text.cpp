@@ -77,6 +77,14 @@ std::string number_get_entered_text(const Value *value, StyleFormat *shown, cons
     return plain;
 }
 
+std::string text_get_entered_text(const std::string &text, StyleFormat *shown, const QdlDateConventions *date_conv)
+{
+    const OwnedValue typed(text.empty() ? nullptr : format_match(text.c_str(), shown, date_conv));
+    const bool means_more =
+        text.starts_with('\'') || qdl_expr_char_start_p(text.c_str()) || (typed && typed->type != VALUE_STRING);
+    return means_more ? "'" + text : text;
+}
+
 // Somebody accepted it as a text. Once its fault is mended, it is to calculate.
 static bool is_faulty_formula(const Cell *cell, const char *text)
 {
@@ -110,10 +118,7 @@ std::string cell_get_entered_text(const Cell *cell)
     const char *text = value->v_str->str;
     if (is_faulty_formula(cell, text))
         return text;
-    if (*text == '\'' || qdl_expr_char_start_p(text))
-        return std::string("'") + text;
-    const OwnedValue typed(format_match(text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell)));
-    return typed && typed->type != VALUE_STRING && *text ? std::string("'") + text : text;
+    return text_get_entered_text(text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell));
 }
 
 std::string cell_get_shown_number(const Cell *cell)

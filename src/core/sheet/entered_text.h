@@ -17,3 +17,5 @@ std::string cell_get_bare_number(const Cell *cell);
 bool cell_reads_as_number(const Cell *cell, const std::string &text, bool is_day);
 // A number as it was typed, or as a cell of the format `shown` has it; a date stays one.
 std::string number_get_entered_text(const Value *value, StyleFormat *shown, const QdlDateConventions *date_conv);
+// A text where `shown` is the format, with an apostrophe where it would be something else without one.
+std::string text_get_entered_text(const std::string &text, StyleFormat *shown, const QdlDateConventions *date_conv);

@@ -12,6 +12,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/entered_text.h"
 #include "core/sheet/sheet.h"
+#include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
@@ -178,6 +179,19 @@ static Fault check_number(const Validation &v, Cell *cell)
     return compare(v, number.get(), cell);
 }
 
+// The first value of the list that equals the wanted one.
+static OwnedValue find_entry(const Value *list, const EvalPos &ep, const Value *wanted, bool case_sensitive)
+{
+    const std::pair want(wanted, case_sensitive);
+    static constexpr ValueAreaFunc equals = [](const Value *element, const EvalPos *, int, int, void *data) {
+        const auto &[value, sensitive] = *static_cast<const std::pair<const Value *, bool> *>(data);
+        const bool found = element && value_compare(element, value, sensitive) == VALUE_COMPARE_EQUAL;
+        return found ? value_dup(element) : nullptr;
+    };
+    return OwnedValue(value_area_foreach(list, &ep, CELL_WALK_SKIP_EMPTY, equals,
+                                         const_cast<std::pair<const Value *, bool> *>(&want)));
+}
+
 // The value must be among those that the first expression gives.
 static Fault find_in_list(const Validation &v, Cell *cell)
 {
@@ -188,12 +202,7 @@ static Fault find_in_list(const Validation &v, Cell *cell)
     const OwnedValue list(qdl_expr_eval(v.expr[0].get(), &ep, QDL_EXPR_EVAL_ALLOW_AREA));
     if (reads_missing_cells(list.get()) || value_error_classify(list.get()) == ERROR_NAME) // somebody removed its name
         return {};
-    static constexpr ValueAreaFunc equals = [](const Value *element, const EvalPos *, int, int, void *wanted) {
-        const auto *value = static_cast<const Value *>(wanted);
-        const bool found = element && value_compare(element, value, false) == VALUE_COMPARE_EQUAL;
-        return found ? value_new_bool(true) : nullptr;
-    };
-    if (OwnedValue(value_area_foreach(list.get(), &ep, CELL_WALK_SKIP_EMPTY, equals, cell->value)))
+    if (find_entry(list.get(), ep, cell->value, false))
         return {};
     return text_printf(_("'%s' is not in the list of allowed values"), value_peek_string(cell->value));
 }
@@ -224,6 +233,24 @@ static Fault check(const Validation &v, const CellPos &pos, Cell *cell)
         return v.expr[0] ? test(v.expr[0].get(), cell) : Fault();
     }
     g_return_val_if_reached(Fault());
+}
+
+std::string validation_listed_text(Sheet *sheet, const CellPos &pos, const std::string &typed)
+{
+    const QdlStyle *style = sheet_style_get(sheet, pos.col, pos.row);
+    const Validation *v = mstyle_get_validation(style);
+    if (!v || v->type != VALIDATION_TYPE_IN_LIST || !v->expr[0] || typed.empty())
+        return typed;
+    EvalPos ep;
+    eval_pos_init(&ep, sheet, &pos);
+    const OwnedValue list(qdl_expr_eval(v->expr[0].get(), &ep, QDL_EXPR_EVAL_ALLOW_AREA)),
+        wanted(value_new_string(typed.c_str()));
+    OwnedValue entry = find_entry(list.get(), ep, wanted.get(), true);
+    if (!entry)
+        entry = find_entry(list.get(), ep, wanted.get(), false);
+    return entry ? text_get_entered_text(value_peek_string(entry.get()), mstyle_get_format(style),
+                                         workbook_date_conv(sheet->workbook))
+                 : typed;
 }
 
 ValidationStatus validation_eval(WorkbookControl *wbc, const QdlStyle *style, Sheet *sheet, const CellPos *pos,

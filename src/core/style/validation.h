@@ -72,6 +72,9 @@ QdlExpr *validation_limit_typed(ValidationType type, const char *text, const Par
 // And as it is shown to one: also what a file has as a number is a day or a time there.
 std::string validation_limit_as_text(ValidationType type, const QdlExpr *limit, const ParsePos *pp);
 
+// A typed text that is in the cell's list, as the list has it: "cod" is "Cod", and "14/2" is no day where that is a text.
+std::string validation_listed_text(Sheet *sheet, const CellPos &pos, const std::string &typed);
+
 // Checks the cell at `pos`, and asks the person when it breaks the rule.
 ValidationStatus validation_eval(WorkbookControl *wbc, const QdlStyle *style, Sheet *sheet, const CellPos *pos,
                                  bool *showed_dialog);

@@ -84,6 +84,20 @@ TEST(Validation, SaysWhatIsWrongWithA1)
     }
 }
 
+TEST(Validation, ATypedTextIsTheEntryOfTheListThatReadsSo)
+{
+    const TestBook book("");
+    const Range a1 = {{0, 0}, {0, 0}};
+    sheet_style_apply_range(
+        book.sheet(), &a1,
+        with_rule(book, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "{\"cod\",\"Cod\",\"Hake\",\"2/14\",8}", nullptr)
+            .release());
+    const std::pair<const char *, const char *> cases[] = {
+        {"hake", "Hake"}, {"Cod", "Cod"}, {"2/14", "'2/14"}, {"8", "8"}, {"eel", "eel"}};
+    for (const auto &[typed, stored] : cases)
+        EXPECT_EQ(validation_listed_text(book.sheet(), {0, 0}, typed), stored);
+}
+
 TEST(Validation, LimitsAreTypedAsTheCountryWritesThem)
 {
     const TestBook book;
