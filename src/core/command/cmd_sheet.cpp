@@ -26,25 +26,23 @@ struct CmdReorganizeSheets : QdlCommand {
     std::vector<int> new_order;
     std::vector<int> deleted; // old places
     KeptSheets made, gone;
-    Sheet *shown = nullptr; // when it was deleted, or null
+    Sheet *shown = nullptr; // before
 
     size_t kept() const override { return gone.weight(); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
-    void delete_sheets(WorkbookControl *wbc);
+    void delete_sheets();
 };
 } // namespace
 
-void CmdReorganizeSheets::delete_sheets(WorkbookControl *wbc)
+void CmdReorganizeSheets::delete_sheets()
 {
     if (deleted.empty())
         return;
     if (gone.get().empty())
         for (const int index : deleted)
             gone.add(wb->sheets[size_t(index)]);
-    const auto found = std::ranges::find(gone.get(), wb_control_cur_sheet(wbc));
-    shown = found == gone.get().end() ? nullptr : *found;
     gone.take_away();
     workbook_recalc_all(wb);
 }
@@ -66,7 +64,8 @@ static void show_made(const KeptSheets &made, WorkbookControl *wbc)
 Outcome CmdReorganizeSheets::redo(WorkbookControl *wbc)
 {
     workbook_set_dirty(wb, true);
-    delete_sheets(wbc);
+    shown = wb_control_cur_sheet(wbc);
+    delete_sheets();
     workbook_sheet_rename(wb, changes);
     const bool is_first_run = !made.bring_back();
     const int present = int(wb->sheets.size());
@@ -89,6 +88,10 @@ Outcome CmdReorganizeSheets::redo(WorkbookControl *wbc)
 Outcome CmdReorganizeSheets::undo(WorkbookControl *wbc)
 {
     workbook_set_dirty(wb, true);
+    const auto is_among = [](const KeptSheets &sheets, const Sheet *sheet) {
+        return std::ranges::find(sheets.get(), sheet) != sheets.get().end();
+    };
+    const bool goes_back = is_among(gone, shown) || is_among(made, wb_control_cur_sheet(wbc));
     std::vector<int> old_order(new_order.size());
     for (size_t i = 0; i < old_order.size(); ++i)
         old_order[size_t(new_order[i])] = int(i);
@@ -101,7 +104,7 @@ Outcome CmdReorganizeSheets::undo(WorkbookControl *wbc)
     workbook_sheet_rename(wb, back);
     if (gone.bring_back())
         workbook_recalc_all(wb);
-    if (shown)
+    if (goes_back)
         wb_view_sheet_focus(wb_control_view(wbc), shown);
     return Outcome::DONE;
 }

@@ -17,6 +17,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <span>
 
 // Who writes "A70000" or "Sheet9!A1" wants to go there, not to name something. "UK10" can be defined in the dialog.
 static std::optional<std::string> missing_place(const std::string &text)
@@ -47,6 +48,33 @@ static void define_name(WorkbookControl *wbc, const char *name)
         (void)cmd_define_name(wbc, name, &everywhere, qdl_expr_new_constant(value_new_cellrange_r(sheet, range)));
 }
 
+// "A3:A15;D3:D15": who works with a stylus has no Ctrl key for the second one. Empty unless all are cells of this sheet.
+static std::vector<Range> areas_named(Sheet *sheet, const std::string &text)
+{
+    std::vector<Range> areas;
+    for (size_t at = 0, end; at <= text.size(); at = end + 1) {
+        end = std::min(text.find_first_of(";,", at), text.size());
+        const OwnedValue place(global_range_parse(sheet, text.substr(at, end - at).c_str()));
+        if (!place || (place->v_range.a.sheet && place->v_range.a.sheet != sheet))
+            return {};
+        const CellRef &a = place->v_range.a, &b = place->v_range.b;
+        areas.push_back({{a.col, a.row}, {b.col, b.row}});
+    }
+    return areas;
+}
+
+// The first one is shown, and the cursor stands in the last one, as after clicking.
+static bool select_areas(WorkbookControl *wbc, SheetView *sv, const std::vector<Range> &areas)
+{
+    if (!std::ranges::all_of(areas, [&](const Range &area) { return range_can_be_shown(wbc, sv->sheet, area); }))
+        return false;
+    sv_go_to(sv, areas.front());
+    for (const auto &[start, end] : std::span(areas).subspan(1))
+        sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
+    sv_update(sv);
+    return true;
+}
+
 bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
 {
     if (!text || !*text)
@@ -55,6 +83,8 @@ bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
     sv_each_control(wb_control_cur_sheet_view(wbc), sc_mode_edit);
     Sheet *current = wb_control_cur_sheet(wbc);
     OwnedValue target(global_range_parse(current, text));
+    if (const std::vector<Range> areas = target ? std::vector<Range>() : areas_named(current, text); !areas.empty())
+        return select_areas(wbc, wb_control_cur_sheet_view(wbc), areas);
     if (!target) {
         ParsePos pp;
         parse_pos_init_sheet(&pp, current);

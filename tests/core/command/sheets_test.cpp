@@ -44,13 +44,15 @@ TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
     }
 }
 
-TEST(ReorganizeSheets, NumbersNewSheets)
+TEST(ReorganizeSheets, NumbersNewSheetsAndGoesBackFromThem)
 {
     TestBook book("[Sheet1]\n[Sheet2]\n[Sheet3]");
     SheetReorganisation change;
     change.sheets.push_back({.place = -1});
     cmd_reorganize_sheets(book.wbc, std::move(change));
     EXPECT_EQ(book.wb->sheets.back()->name_unquoted, "Sheet4");
+    command_undo(book.wbc);
+    EXPECT_EQ(wb_control_cur_sheet(book.wbc), book.sheet("Sheet1"));
 }
 
 // Formulas of other workbooks, what charts show, and what may be typed.
@@ -319,6 +321,14 @@ TEST(NameBox, LeadsToNoHiddenSheet)
     EXPECT_EQ(wb_control_cur_sheet(book.wbc), book.wb->sheets[0]);
     sheet_set_visibility(book.wb->sheets[1], true);
     EXPECT_TRUE(wb_control_parse_and_jump(book.wbc, "Two!A1"));
+}
+
+TEST(NameBox, SelectsSeveralAreas)
+{
+    const TestBook book("a");
+    EXPECT_TRUE(wb_control_parse_and_jump(book.wbc, "A3:A15; D3:D15"));
+    const std::vector<Range> selected = {{{3, 2}, {3, 14}}, {{0, 2}, {0, 14}}};
+    EXPECT_EQ(wb_control_cur_sheet_view(book.wbc)->selections, selected);
 }
 
 TEST(NameBox, NamesTheSelectionForAllSheets)
