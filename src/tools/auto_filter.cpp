@@ -105,38 +105,51 @@ void FilterDialog::apply(OwnedFilterCondition condition)
     close();
 }
 
-// The year in which all days of some cells lie; or none.
-static std::optional<GDateYear> common_year(const Sheet *sheet, const Range &cells, const QdlDateConventions *dates)
+// The first and the last day of some cells.
+static std::optional<std::pair<double, double>> days_between(const Sheet *sheet, const Range &cells)
 {
-    std::optional<GDateYear> year;
-    const bool differ = sheet_has_cell(sheet, cells, [&](const Cell *cell) {
-        GDate day;
-        if (!cell_is_number(cell) || !style_format_is_date(cell_get_format(cell)) ||
-            !datetime_value_to_g(&day, cell->value, dates))
-            return false;
-        return std::exchange(year, g_date_get_year(&day)).value_or(g_date_get_year(&day)) != g_date_get_year(&day);
+    std::optional<std::pair<double, double>> days;
+    sheet_look_at_cells(sheet, cells, [&](const Cell *cell) {
+        if (!cell_is_number(cell) || !style_format_is_date(cell_get_format(cell)))
+            return;
+        const double day = std::floor(value_get_as_float(cell->value));
+        if (day < 1) // an empty cell that is read
+            return;
+        const auto &[first, last] = days.value_or(std::pair(day, day));
+        days = {std::min(first, day), std::max(last, day)};
     });
-    return differ ? std::nullopt : year;
+    return days;
 }
 
-// "20/07" is meant in the year of the column's days, such as last season's.
+// "20/07" is meant in the year of the column's days, such as last season's, unless it would leave none of them by far: "less than
+// 5/01" for what is due in December.
 FilterComparison FilterDialog::comparison(const char *choice, const char *value) const
 {
     FilterComparison read = filter_comparison_read(chosen(choice), text(value), format(), dates());
     const StyleFormat *typed = read.value ? read.value->fmt : nullptr;
-    GDate day;
+    GDate day, first, last;
     if (!typed || !style_format_is_date(typed) || typed->format.find('y') != std::string::npos || !field->sheet ||
         !datetime_value_to_g(&day, read.value.get(), dates()))
         return read;
     const CellPos &header = sheet_object_get_anchor(field.get())->cell_bound.start;
-    const Range column = {{header.col, header.row + 1}, {header.col, field->filter->r.end.row}};
-    const auto year = common_year(sheet, column, dates());
-    if (!year || !g_date_valid_dmy(g_date_get_day(&day), g_date_get_month(&day), *year))
+    const auto days = days_between(sheet, {{header.col, header.row + 1}, {header.col, field->filter->r.end.row}});
+    if (!days)
         return read;
-    const double moment = value_get_as_float(read.value.get()); // with its hour
+    datetime_serial_to_g(&first, int(days->first), dates());
+    datetime_serial_to_g(&last, int(days->second), dates());
+    const GDateYear year = g_date_get_year(&first);
+    if (year != g_date_get_year(&last) || !g_date_valid_dmy(g_date_get_day(&day), g_date_get_month(&day), year))
+        return read;
+    g_date_set_year(&day, year);
+    const double moment = value_get_as_float(read.value.get()),
+                 there = datetime_g_to_serial(&day, dates()) + moment - std::floor(moment);
+    const double beyond = read.op == FILTER_OP_GT || read.op == FILTER_OP_GTE   ? there - days->second
+                          : read.op == FILTER_OP_LT || read.op == FILTER_OP_LTE ? days->first - there
+                                                                                : 0;
+    if (constexpr double HALF_A_YEAR = 183; beyond > HALF_A_YEAR)
+        return read;
     const OwnedFormat format(style_format_ref(read.value->fmt));
-    g_date_set_year(&day, *year);
-    read.value.reset(value_new_float(datetime_g_to_serial(&day, dates()) + moment - std::floor(moment)));
+    read.value.reset(value_new_float(there));
     value_set_fmt(read.value.get(), format.get());
     return read;
 }

@@ -207,6 +207,37 @@ TEST_F(DialogTest, AFilterWritesDatesAsItsColumnDoes)
     EXPECT_TRUE(sheet_row_get_info(sheet, 2)->is_seen());
 }
 
+// Whatever today is.
+TEST_F(DialogTest, AFilterReadsADayWithoutItsYearInThatOfTheColumn)
+{
+    const struct {
+        const char *days;
+        QdlFilterOp op;
+        const char *typed;
+        bool first_is_seen, last_is_seen;
+    } cases[] = {
+        {"due\n12/1/2019\n12/31/2019", FILTER_OP_LT, "12/5", true, false},
+        {"due\n12/1/2019\n12/31/2019", FILTER_OP_LT, "1/5", true, true}, // of the next one
+        {"paid\n7/14/2019\n12/22/2019", FILTER_OP_GTE, "1/1", true, true},
+        {"paid\n7/14/2019\n12/22/2019", FILTER_OP_LTE, "9/30", true, false},
+        {"paid\n1/5/2019\n4/12/2019", FILTER_OP_LTE, "12/31", true, true},
+        {"paid\n1/8/2019\n12/22/2019", FILTER_OP_LTE, "1/7", false, false}, // nothing in the first week
+    };
+    for (const auto &[days, op, typed, first_is_seen, last_is_seen] : cases) {
+        RealWindow window(days);
+        Sheet *sheet = window.book.sheet();
+        const Range table = {{0, 0}, {0, 2}};
+        QdlFilter *filter = qdl_filter_new(sheet, &table);
+        dialog_auto_filter(window.wbcg, filter, 0, true, nullptr);
+        const OpenDialog dialog(window, "autofilter");
+        gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["op0"]), filter_comparison_choice(op, nullptr));
+        dialog.type("value0", typed);
+        dialog.press("ok_button");
+        EXPECT_EQ(sheet_row_get_info(sheet, 1)->is_seen(), first_is_seen) << typed;
+        EXPECT_EQ(sheet_row_get_info(sheet, 2)->is_seen(), last_is_seen) << typed;
+    }
+}
+
 TEST_F(DialogTest, ASecondConditionJoinsTheFirstAsItCanHold)
 {
     RealWindow window("n\n1\n5\n9");
