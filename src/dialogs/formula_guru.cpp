@@ -11,6 +11,7 @@
 #include "widgets/cell_renderers.h"
 #include "widgets/dialog.h"
 #include "widgets/followed_references.h"
+#include "widgets/screen_fit.h"
 #include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
@@ -163,11 +164,7 @@ void FormulaGuru::follow_references()
         references.push_back(std::make_unique<FollowedReferences>());
         references.back()->read(text.c_str(), {}, wbcg->editing_sheet,
                                 [this, &text](const std::vector<FollowedReferences::Change> &changes) {
-                                    for (const auto &[start, end, reference] : std::views::reverse(changes)) {
-                                        const char *from = g_utf8_offset_to_pointer(text.c_str(), start);
-                                        const char *to = g_utf8_offset_to_pointer(from, end - start);
-                                        text.replace(size_t(from - text.c_str()), size_t(to - from), reference);
-                                    }
+                                    FollowedReferences::write(text, changes);
                                     rereading = Timer::idle(show_texts_anew, this);
                                 });
     };
@@ -241,9 +238,15 @@ void FormulaGuru::compact_toggled()
     set_shown("dialog-action_area2", !compact);
     gtk_tree_view_set_headers_visible(view, !compact);
     gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(widget("scrolled")), compact ? 50 : 180);
-    int needed;
-    gtk_widget_get_preferred_height_for_width(GTK_WIDGET(window()), width, nullptr, &needed);
-    gtk_window_resize(window(), width, compact ? needed : height);
+    if (compact) { // off the cells, over the menus and buttons
+        int needed, left, top;
+        gtk_widget_get_preferred_height_for_width(GTK_WIDGET(window()), width, nullptr, &needed);
+        gtk_window_get_position(window(), &left, nullptr);
+        gtk_window_get_position(wbcg_toplevel(wbcg), nullptr, &top);
+        window_resize_and_move(window(), width, needed, left, top);
+    } else {
+        gtk_window_resize(window(), width, height);
+    }
     if (const CallNode *node = selected(); node && !node->func) { // cells that are picked go on into it
         step = 0;
         going_on = Timer::idle(go_on, this); // when the list has its new size

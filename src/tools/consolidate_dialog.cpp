@@ -7,6 +7,7 @@
 #include "tools/tools.h"
 #include "widgets/cell_renderers.h"
 #include "widgets/dialog.h"
+#include "widgets/followed_references.h"
 #include "widgets/rolled_dialog.h"
 #include "widgets/stock_image.h"
 #include "widgets/tree_rows.h"
@@ -36,6 +37,8 @@ struct ConsolidateDialog : ToolDialogState {
     std::vector<std::string> sources() const;
     void add_source(int row, const char *text);
     void keep_empty_rows();
+    void follow_sources(); // after every change of them
+    std::vector<std::unique_ptr<FollowedReferences>> references;
     std::optional<std::vector<GlobalRange>> read_sources();
 
     GtkTreeView *list() const { return GTK_TREE_VIEW(widget("source_treeview")); }
@@ -68,6 +71,24 @@ void ConsolidateDialog::keep_empty_rows()
 {
     for (auto empty = std::ranges::count(sources(), ""); empty < 2; ++empty)
         add_source(-1, "");
+    follow_sources();
+}
+
+void ConsolidateDialog::follow_sources()
+{
+    references.clear();
+    for (const std::string &source : sources()) {
+        const int row = int(references.size());
+        references.push_back(std::make_unique<FollowedReferences>());
+        references.back()->read(source.c_str(), {}, sheet,
+                                [this, row](const std::vector<FollowedReferences::Change> &changes) {
+                                    std::string text = sources()[size_t(row)];
+                                    FollowedReferences::write(text, changes);
+                                    GtkTreeIter iter;
+                                    gtk_tree_model_iter_nth_child(GTK_TREE_MODEL(store()), &iter, nullptr, row);
+                                    gtk_list_store_set(store(), &iter, 0, text.c_str(), -1);
+                                });
+    }
 }
 
 static void source_edited(GtkCellRenderer *, const char *path, const char *text, ConsolidateDialog *dialog)

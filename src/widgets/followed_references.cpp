@@ -3,6 +3,17 @@
 #include "core/formula/reference_text.h"
 #include "core/sheet/sheet.h"
 
+#include <ranges>
+
+void FollowedReferences::write(std::string &text, const std::vector<Change> &changes)
+{
+    for (const auto &[start, end, reference] : std::views::reverse(changes)) {
+        const char *from = g_utf8_offset_to_pointer(text.c_str(), start);
+        const char *to = g_utf8_offset_to_pointer(from, end - start);
+        text.replace(size_t(from - text.c_str()), size_t(to - from), reference);
+    }
+}
+
 void FollowedReferences::read(const char *text, QdlExprEntryFlags flags, Sheet *sheet, const Replace &replace)
 {
     references.clear();

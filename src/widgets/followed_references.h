@@ -17,6 +17,7 @@ public:
         std::string reference;
     };
     using Replace = std::function<void(const std::vector<Change> &changes)>; // in the order of the text
+    static void write(std::string &text, const std::vector<Change> &changes);
 
     // Reads the text anew, after every other change of it.
     void read(const char *text, QdlExprEntryFlags flags, Sheet *sheet, const Replace &replace);

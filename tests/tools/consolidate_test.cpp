@@ -1,3 +1,4 @@
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/command.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/filter.h"
@@ -153,5 +154,8 @@ TEST_F(DialogTest, RangesToConsolidateAreListed)
     dialog.choose("labels_col");
     dialog.press("apply_button");
     EXPECT_EQ(window.book.value("Data Consolidation (2)!B2"), "6"); // beside its label
+    cmd_insert_rows(window.book.wbc, window.book.sheet(), 0, 1);    // another window may do so
+    dialog.press("apply_button");
+    EXPECT_EQ(window.book.value("Data Consolidation (3)!B2"), "6");
     g_list_free(renderers);
 }
