@@ -62,7 +62,7 @@ ControlDialog::~ControlDialog()
 // Leaving an entry shows how its text was understood.
 static void focus_moves(GtkWindow *window, GtkWidget *, ControlDialog *dialog)
 {
-    GtkWidget *left = gtk_window_get_focus(window);
+    GtkWidget *left = IS_SHEET(dialog->sheet) ? gtk_window_get_focus(window) : nullptr; // it closes with its sheet
     for (QdlExprEntry *entry : dialog->links)
         if (left && gtk_widget_is_ancestor(left, GTK_WIDGET(entry))) {
             ParsePos pos;

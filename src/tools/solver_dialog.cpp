@@ -148,6 +148,8 @@ void SolverDialog::constraint_edited()
 {
     GtkTreeIter iter;
     const bool can_add = typed_constraint().has_value(), is_selected = selected(&iter);
+    if (can_add)
+        field_complain(GTK_WIDGET(right), nullptr); // the other side may have been changed to fit
     gtk_widget_set_sensitive(widget("add_button"), can_add);
     gtk_widget_set_sensitive(widget("change_button"), can_add && is_selected);
     gtk_widget_set_sensitive(widget("delete_button"), is_selected);

@@ -50,7 +50,9 @@ struct Tabulation {
 
 int tabulation_count(const TabulatedInput &input)
 {
-    return int(std::min(quadrel_fake_floor((input.maximum - input.minimum) / input.step) + 1, double(SHEET_MAX_ROWS)));
+    constexpr double NOISE = 1e-9; // from 10% to 12% there are four steps of 0.5%
+    const double steps = (input.maximum - input.minimum) / input.step;
+    return int(std::min(std::floor(steps + NOISE) + 1, double(SHEET_MAX_ROWS)));
 }
 
 static OwnedFormat format_of(const EvalPos &cell)

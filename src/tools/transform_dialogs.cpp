@@ -4,13 +4,17 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <optional>
+
 template <class Dialog>
 static void open(WorkbookControlGUI *wbcg, Sheet *sheet, const WindowDialogKind &kind,
-                 const char *number_entry = nullptr)
+                 const char *number_entry = nullptr, std::optional<double> proposed = {})
 {
     auto *dialog = dialog_tool_new<Dialog>(wbcg, sheet, kind);
     if (!dialog)
         return;
+    if (proposed) // as the country writes it
+        float_to_entry(GTK_ENTRY(dialog->widget(number_entry)), *proposed);
     if (number_entry)
         dialog->updates_on(number_entry, "changed");
     qdl_dao_set_put(dialog->gdao, false, false);
@@ -104,7 +108,7 @@ void dialog_exp_smoothing_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
     open<SmoothingDialog>(
         wbcg, sheet,
         {"analysistools-exp-smoothing-dialog", "exp-smoothing.ui", "ExpSmoothing", "sect-analysis-statistical"},
-        "damping-fact-entry");
+        "damping-fact-entry", 0.2);
 }
 
 void dialog_ranking_tool(WorkbookControlGUI *wbcg, Sheet *sheet)

@@ -391,6 +391,15 @@ TEST_F(DialogTest, SolverTakesTheConstraintThatIsTypedLast)
     type_constraint(dialog, "A1", SOLVER_INT, "");
     dialog.press("solve_button");
     EXPECT_EQ(window.book.sheet()->solver_parameters->constraints.size(), 5u);
+    type_constraint(dialog, "A1:B1", SOLVER_LE, "C1");
+    dialog.press("solve_button");
+    const auto is_wrong = [&] {
+        GtkWidget *right = gtk_grid_get_child_at(GTK_GRID(dialog["edit-table"]), 2, 1);
+        return gtk_style_context_has_class(gtk_widget_get_style_context(QDL_EXPR_ENTRY(right)->entry), "error");
+    };
+    EXPECT_TRUE(is_wrong());
+    fill(dialog, "edit-table", 0, 1, "B1"); // as many cells as on the right now
+    EXPECT_FALSE(is_wrong());
     dialog.press("cancel_button");
 }
 
