@@ -113,12 +113,15 @@ static std::vector<ShownLabel> shown_labels(const OvgView *view, const OvgAxisMa
         }
         return whole.size() == beginnings.size();
     };
+    // Who reads "Week 3" and "Week 5" knows the one between them. Nobody can guess a name.
+    const bool are_numbered = std::ranges::any_of(
+        labeled, [](const OvgAxisTick *tick) { return tick->label->find_first_of("0123456789") != std::string::npos; });
     size_t step = size_t(std::max(1.0, double(labeled.size()) * least / std::max(length, least)));
     std::vector<ShownLabel> shown = every(step);
     while (meet(axis, shown, spacing)) {
         const double room = std::fabs(shown[1].place - shown[0].place) - spacing;
         // Three names with dots behind them say more than one that is whole, if there is room for the letters by which they differ.
-        if (are_names && step >= labeled.size() / 3 && room > 8 * digit.w &&
+        if (are_names && (!are_numbered || step >= labeled.size() / 3) && room > 8 * digit.w &&
             (step + 1 >= labeled.size() || differ_by_beginnings(shown, room))) {
             cut(shown, room);
             break;

@@ -275,6 +275,11 @@ void ovg_object_set_name(OvgObject *obj, const char *name)
         return;
     obj->given_name = given;
     g_signal_emit(obj, name_changed_signal, 0);
+    ovg_object_emit_names_changed(obj);
+}
+
+void ovg_object_emit_names_changed(OvgObject *obj)
+{
     for (OvgObject *above = obj; above; above = above->parent)
         g_signal_emit(above, child_name_changed_signal, 0, obj);
 }

@@ -154,6 +154,7 @@ OvgObject *ovg_object_get_child_by_role(const OvgObject *obj, const OvgObjectRol
 
 const char *ovg_object_get_name(const OvgObject *obj); // null when it has none
 void ovg_object_set_name(OvgObject *obj, const char *name);
+void ovg_object_emit_names_changed(OvgObject *obj); // also of what it shows, which a legend lists
 OvgObjectPos ovg_object_get_pos(const OvgObject *obj);
 bool ovg_object_set_pos(OvgObject *obj, OvgObjectPos pos); // false: its role doesn't allow it
 

@@ -134,6 +134,8 @@ static void dim_changed(OvgDataset *set, int dim_i)
         ovg_object_emit_changed(series, false);
     if (object_class<OvgSeriesClass>(series)->dim_changed)
         object_class<OvgSeriesClass>(series)->dim_changed(series, dim_i);
+    if (dim_i == 0 && series->plot && series->plot->vary_style_by_element) // its points' names
+        ovg_object_emit_names_changed(series);
     ovg_object_request_update(series);
 }
 

@@ -135,3 +135,19 @@ TEST(ChartLegend, HasALineForEachElement)
     EXPECT_THAT(c.draw(300, 200), testing::Not(HasSubstr("\"east!\"")));
     EXPECT_EQ(view->allocation.h, 20);
 }
+
+TEST(ChartLegend, HasRoomForThePointsNewNames)
+{
+    StubChart c;
+    OvgPlot *plot = c.add_plot();
+    plot->vary_style_by_element = true;
+    OvgSeries *series = c.add_series(plot, {1});
+    const auto name = [&](const char *text) {
+        ovg_series_set_dim(series, 0, ov_data_vector_str_new(&text, 1));
+        c.draw(300, 200);
+        return c.renderer->view->children[0]->children[0]->allocation.w;
+    };
+    c.add("Legend");
+    const double narrow = name("L");
+    EXPECT_GT(name("Lebensmittel"), narrow);
+}
