@@ -131,6 +131,23 @@ void quadrel_non_modal_dialog(GtkWindow *toplevel, GtkWindow *dialog)
 
 // ---- Running
 
+static void other_has_turn(GtkWindow *other, GParamSpec *, GtkWindow *dialog)
+{
+    if (gtk_window_is_active(other))
+        gtk_window_present(dialog);
+}
+
+// Who clicks another dialog or workbook brings that to the front, though this one holds all clicks: it comes before it again.
+static int run_in_front(GtkDialog *dialog)
+{
+    std::vector<Connection> others;
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    for (const GList *link = windows.get(); link; link = link->next)
+        if (link->data != dialog)
+            others.emplace_back(link->data, "notify::is-active", G_CALLBACK(other_has_turn), dialog);
+    return gtk_dialog_run(dialog);
+}
+
 int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)
 {
     g_return_val_if_fail(GTK_IS_DIALOG(dialog), -1);
@@ -145,7 +162,7 @@ int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)
     const Ref held = Ref<GtkDialog>::share(dialog); // it may end with its parent
     int response;
     do {
-        response = gtk_dialog_run(dialog);
+        response = run_in_front(dialog);
     } while (response >= 0);
     gtk_widget_destroy(GTK_WIDGET(dialog));
     return response;
@@ -156,7 +173,7 @@ bool quadrel_dialog_file_selection(GtkWindow *parent, GtkFileChooser *chooser)
     g_return_val_if_fail(GTK_IS_FILE_CHOOSER(chooser) && GTK_IS_DIALOG(chooser), false);
     if (parent)
         quadrel_set_transient(parent, GTK_WINDOW(chooser));
-    if (gtk_dialog_run(GTK_DIALOG(chooser)) != GTK_RESPONSE_OK)
+    if (run_in_front(GTK_DIALOG(chooser)) != GTK_RESPONSE_OK)
         return false;
     const OwnedText uri(gtk_file_chooser_get_uri(chooser));
     return bool(uri);

@@ -90,6 +90,34 @@ TEST_F(Dialogs, ThereIsOneOfAKindForEachWindow)
     EXPECT_FALSE(ended);
 }
 
+// They come to the front when they are clicked, and can't be used.
+TEST_F(Dialogs, AQuestionStaysAboveTheWindowsThatItBlocks)
+{
+    GtkWidget *tool = gtk_dialog_new(), *other_parent = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    quadrel_non_modal_dialog(parent, GTK_WINDOW(tool));
+    for (GtkWidget *blocked : {tool, other_parent}) {
+        gtk_widget_show(blocked);
+        run_until_quiet();
+        static GtkWidget *clicked;
+        static bool came_back;
+        clicked = blocked;
+        GtkWidget *question = gtk_dialog_new();
+        g_timeout_add(
+            100,
+            [](gpointer question) -> gboolean {
+                gtk_window_present(GTK_WINDOW(clicked));
+                run_until([] { return gtk_window_is_active(GTK_WINDOW(clicked)); });
+                came_back = run_until([&] { return gtk_window_is_active(GTK_WINDOW(question)); });
+                gtk_dialog_response(GTK_DIALOG(question), GTK_RESPONSE_OK);
+                return false;
+            },
+            question);
+        quadrel_dialog_run(parent, GTK_DIALOG(question));
+        EXPECT_TRUE(came_back);
+        gtk_widget_destroy(blocked);
+    }
+}
+
 TEST_F(Dialogs, ANoticeLetsGoOfItsSlot)
 {
     GtkWidget *slot = nullptr;
