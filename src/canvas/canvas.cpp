@@ -63,6 +63,17 @@ void ov_canvas_window_to_world(const OvCanvas *canvas, double winx, double winy,
         *worldy = (winy - canvas->centre_dy) / canvas->pixels_per_unit + canvas->scroll_y1;
 }
 
+void ov_canvas_screen_to_window(const OvCanvas *canvas, double rootx, double rooty, double *winx, double *winy)
+{
+    g_return_if_fail(OV_IS_CANVAS(canvas));
+    auto *layout = GTK_LAYOUT(const_cast<OvCanvas *>(canvas));
+    int left, top, x, y; // of the view: the drawing window may begin farther away than the display can count
+    gdk_window_get_origin(gtk_widget_get_window(GTK_WIDGET(layout)), &left, &top);
+    gdk_window_get_position(gtk_layout_get_bin_window(layout), &x, &y);
+    *winx = rootx - left - x;
+    *winy = rooty - top - y;
+}
+
 void ov_canvas_c2w(const OvCanvas *canvas, int cx, int cy, double *wx, double *wy)
 {
     ov_canvas_window_to_world(canvas, cx, cy, wx, wy);

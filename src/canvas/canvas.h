@@ -89,6 +89,7 @@ void ov_canvas_c2w(const OvCanvas *canvas, int cx, int cy, double *wx, double *w
 // The same for positions in the drawing window, such as those of events: its pixels are the canvas pixels.
 void ov_canvas_window_to_world(const OvCanvas *canvas, double winx, double winy, double *worldx, double *worldy);
 void ov_canvas_world_to_window(const OvCanvas *canvas, double worldx, double worldy, double *winx, double *winy);
+void ov_canvas_screen_to_window(const OvCanvas *canvas, double rootx, double rooty, double *winx, double *winy);
 
 // Colours by name. False when there is no such colour, which leaves `color` alone, or no name, which makes it black.
 bool ov_canvas_get_color(OvCanvas *canvas, const char *spec, GdkColor *color);

@@ -253,6 +253,8 @@ static gboolean motion_event(GtkWidget *widget, GdkEventMotion *event)
     auto *any = reinterpret_cast<GdkEvent *>(event);
     if (!of_bin_window(canvas, any))
         return FALSE;
+    // The toolkit keeps a motion over the window's edge back until the next event. The canvas may have scrolled since.
+    ov_canvas_screen_to_window(canvas, event->x_root, event->y_root, &event->x, &event->y);
     if (canvas->grab_item && !(event->state & any_button))
         end_lost_grab(canvas, any);
     canvas->pointer_state = event->state;

@@ -205,13 +205,18 @@ static gboolean moved(ItemGrid *ig, const GdkEventMotion *event)
     return true;
 }
 
-// By the first half of what may become a double click.
-static struct {
-    Sheet *sheet;
+namespace
+{
+struct FollowedLink {
+    const Sheet *sheet;
     CellPos pos;
     guint32 time;
     int x, y; // on the screen
-} followed_link;
+};
+} // namespace
+
+// By the last click, where a second one would do harm: the link has led to another place of the workbook, or its cell is locked.
+static std::optional<FollowedLink> followed_link;
 
 static void follow_link(const SheetControlGUI *scg, const GdkEventButton *event)
 {
@@ -219,25 +224,23 @@ static void follow_link(const SheetControlGUI *scg, const GdkEventButton *event)
     QdlHLink *link = pos ? sheet_hlink_find(scg->sheet, pos) : nullptr;
     if (!link)
         return;
-    followed_link = {scg->sheet, *pos, event->time, int(event->x_root), int(event->y_root)};
+    const bool is_locked = (scg->sheet->is_protected || wb_control_view(scg->wbc)->is_protected) &&
+                           mstyle_get_content_locked(sheet_style_get(scg->sheet, pos->col, pos->row));
+    if (is_locked || G_TYPE_CHECK_INSTANCE_TYPE(link, qdl_hlink_cur_wb_get_type()))
+        followed_link = {scg->sheet, *pos, event->time, int(event->x_root), int(event->y_root)};
     qdl_hlink_activate(link, scg->wbc);
 }
 
-// Whoever clicks twice on a cell wants to edit it, wherever its link has led meanwhile.
-static bool edit_linked_cell(WorkbookControlGUI *wbcg, const GdkEventButton *event, int double_click)
+// Many people click twice on a link: the second click isn't meant for the cell to which the first one has led. But links may stand
+// at the same place of every sheet, to page through them.
+static bool clicks_link_again(const ItemGrid *ig, const GdkEventButton *event, int double_click)
 {
     constexpr int NEAR = 5;
-    const auto [sheet, pos, time, x, y] = std::exchange(followed_link, {});
-    if (!sheet || event->button != 1 || event->time >= time + guint32(double_click) ||
-        std::abs(int(event->x_root) - x) > NEAR || std::abs(int(event->y_root) - y) > NEAR || !IS_SHEET(sheet) ||
-        sheet->workbook != wb_control_workbook(wbcg))
-        return false;
-    if ((sheet->is_protected || wb_control_view(wbcg)->is_protected) &&
-        mstyle_get_content_locked(sheet_style_get(sheet, pos.col, pos.row)))
-        return true; // it can only be followed
-    wb_view_sheet_focus(wb_control_view(wbcg), sheet);
-    sv_go_to(wb_control_cur_sheet_view(wbcg), {pos, pos});
-    return wbcg_edit_start(wbcg, false, false);
+    const std::optional<FollowedLink> first = std::exchange(followed_link, {});
+    const CellPos here = cell_at(ig, event->x, event->y);
+    return first && event->button == 1 && event->time < first->time + guint32(double_click) &&
+           std::abs(int(event->x_root) - first->x) <= NEAR && std::abs(int(event->y_root) - first->y) <= NEAR &&
+           ((ig->scg->sheet == first->sheet && here == first->pos) || !sheet_hlink_find(ig->scg->sheet, &here));
 }
 
 static gboolean released(ItemGrid *ig, const GdkEventButton *event)
@@ -286,7 +289,7 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
     drag_end(ig, event->time);
     int double_click;
     g_object_get(gtk_widget_get_settings(GTK_WIDGET(ig->canvas)), "gtk-double-click-time", &double_click, nullptr);
-    if (edit_linked_cell(wbcg, event, double_click))
+    if (clicks_link_again(ig, event, double_click))
         return true;
     const bool is_second = event->time < ig->click_time + guint32(double_click);
     if (!is_second || !still_on_pressed_cell(ig, event->x_root, event->y_root)) {

@@ -297,6 +297,7 @@ SheetKey::Answer SheetKey::type()
     if (!wbcg_is_editing(wbcg) && !wbcg_edit_get_guru(wbcg)) {
         if (control || alt || gdk_keyval_to_unicode(event->keyval) == 0 || !wbcg_edit_start(wbcg, true, true))
             return UNHANDLED;
+        wbcg->edit_line.is_changed = true; // Backspace, too, replaces what the cell holds
     }
     scg_rangesel_stop(scg, false);
     return forward() ? DONE : UNHANDLED;

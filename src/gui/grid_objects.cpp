@@ -251,12 +251,11 @@ static gboolean object_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
 // An event of a control's own window, where the cells below have it.
 static GdkEvent as_on_canvas(const QdlPane *pane, const GdkEvent *event)
 {
-    int left, top;
-    gdk_window_get_origin(gtk_layout_get_bin_window(GTK_LAYOUT(pane->gcanvas)), &left, &top);
     double x, y;
     gdk_event_get_root_coords(event, &x, &y);
     GdkEvent on_canvas = *event;
-    ov_canvas_window_to_world(pane->gcanvas, x - left, y - top, &x, &y);
+    ov_canvas_screen_to_window(pane->gcanvas, x, y, &x, &y);
+    ov_canvas_window_to_world(pane->gcanvas, x, y, &x, &y);
     if (event->type == GDK_SCROLL) {
         on_canvas.scroll.x = x;
         on_canvas.scroll.y = y;

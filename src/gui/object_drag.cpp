@@ -133,6 +133,7 @@ void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, Sh
     pane->drag.so = so;
     pane->drag.duplicates = handle == WHOLE_OBJECT && event->state & GDK_CONTROL_MASK;
     pane->drag.is_creation = placing;
+    pane->drag.is_beside = false;
     pane->drag.moved = false;
     pane->drag.prev_x = event->x;
     pane->drag.prev_y = event->y;

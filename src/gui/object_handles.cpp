@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "canvas/shape.h"
 #include "gui/grid_canvas.h"
+#include "gui/grid_item.h"
 #include "gui/grid_objects.h"
 #include "gui/object_drag.h"
 #include "gui/object_menu.h"
@@ -195,6 +196,16 @@ void object_handle_set_pointer(const QdlPane *pane, SheetObject *so, ObjectHandl
 
 // ---- Events
 
+// Whether the pointer is within reach of a selected object, but not on it, nor on a thick line around it.
+static bool is_beside(const OvCanvasItem *acetate, const SheetObject *so, const GdkEventButton &event)
+{
+    constexpr int BOX = REACH - 3;
+    int x, y;
+    ov_canvas_w2c(acetate->canvas, event.x, event.y, &x, &y);
+    return !object_is_a(so, qdl_so_line_get_type()) &&
+           (x < acetate->x1 + BOX || x > acetate->x2 - BOX || y < acetate->y1 + BOX || y > acetate->y2 - BOX);
+}
+
 gboolean object_handle_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
 {
     if (wbcg_edit_get_guru(scg_get_wbcg(pane_scg(pane))))
@@ -220,12 +231,14 @@ gboolean object_handle_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
     case GDK_BUTTON_PRESS:
         if (pane->drag.button != 0 || (!is_point && object_pressed_above(pane, so, &event->button)))
             return true;
-        if (event->button.button == 1 || event->button.button == 2)
+        if (event->button.button == 1 || event->button.button == 2) {
             qdl_pane_object_start_resize(pane, &event->button, so, handle, false);
-        else if (event->button.button == 3)
-            object_menu(pane_scg(pane), so, event);
-        else
+            pane->drag.is_beside = !is_point && is_beside(item, so, event->button);
+            return true;
+        }
+        if (event->button.button != 3)
             return false;
+        object_menu(pane_scg(pane), so, event);
         return true;
     case GDK_2BUTTON_PRESS:
         if (is_point || pane->drag.button != 1)
@@ -241,6 +254,10 @@ gboolean object_handle_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
         if (pane->drag.button != int(event->button.button))
             return false;
         object_drag_end(pane, event->button.time);
+        if (pane->drag.is_beside && !pane->drag.moved) { // the click means the cell below
+            scg_mode_edit(pane_scg(pane));
+            item_grid_click(pane->grid_item, &event->button);
+        }
         return true;
     case GDK_KEY_PRESS: // Escape, during a drag
         if (pane->drag.button == 0)

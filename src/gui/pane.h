@@ -67,6 +67,7 @@ struct QdlPane final : ObjectPane {
         SheetObject *so = nullptr;
         bool duplicates = false; // copies are made once the pointer moves
         bool is_creation = false;
+        bool is_beside = false; // it began within reach of the selected object, but not on it
         bool moved = false;
         double prev_x = 0, prev_y = 0;
         std::unordered_map<SheetObject *, ControlPoints> ctrl_pts;

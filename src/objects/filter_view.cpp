@@ -218,11 +218,11 @@ static void place_below(GtkWidget *window, GtkWidget *button)
 {
     int x, y;
     GtkAllocation place;
-    gdk_window_get_origin(gtk_widget_get_window(button), &x, &y);
     gtk_widget_get_allocation(button, &place);
+    gdk_window_get_root_coords(gtk_widget_get_window(button), place.x + place.width, place.y + place.height, &x, &y);
     GtkRequisition size;
     gtk_widget_get_preferred_size(window, nullptr, &size);
-    move_within(monitor_of(button), window, x + place.x + place.width - size.width, y + place.y + place.height - 1);
+    move_within(monitor_of(button), window, x - size.width, y - 1);
 }
 
 static void open_list(GtkWidget *button, SheetObjectView *view)

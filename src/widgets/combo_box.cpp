@@ -373,14 +373,15 @@ GdkPoint ov_combo_box_get_pos(OvComboBox *combo)
 {
     g_return_val_if_fail(IS_OV_COMBO_BOX(combo) && gtk_widget_get_realized(GTK_WIDGET(combo)), GdkPoint{});
     GdkPoint pos;
-    gdk_window_get_origin(gtk_widget_get_window(GTK_WIDGET(combo)), &pos.x, &pos.y);
     GtkAllocation place;
     gtk_widget_get_allocation(GTK_WIDGET(combo), &place);
+    gdk_window_get_root_coords(gtk_widget_get_window(GTK_WIDGET(combo)), place.x, place.y + place.height, &pos.x,
+                               &pos.y);
     GtkRequisition size;
     gtk_widget_get_preferred_size(combo->popup, nullptr, &size);
     const GdkRectangle monitor = monitor_of(GTK_WIDGET(combo));
-    return {std::min(pos.x + place.x, monitor.x + monitor.width - size.width),
-            std::min(pos.y + place.y + place.height, monitor.y + monitor.height - size.height)};
+    return {std::min(pos.x, monitor.x + monitor.width - size.width),
+            std::min(pos.y, monitor.y + monitor.height - size.height)};
 }
 
 void ov_combo_box_popup_display(OvComboBox *combo)

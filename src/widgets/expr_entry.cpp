@@ -629,46 +629,68 @@ static void pass_label_on(GtkWidget *widget)
             gtk_widget_add_mnemonic_label(field, static_cast<GtkWidget *>(label->data));
 }
 
-// The number at a place of a formula, with its point. Empty where there is none, but part of a name.
-static std::string_view number_at(std::string_view text, size_t place)
+// The number at a place, with its point, and its thousands' marks unless it stands in a formula. Empty where there is none, but
+// part of a name.
+static std::string_view number_at(std::string_view text, size_t place, bool in_formula)
 {
-    const std::string &point = format_get_decimal();
+    const std::string &point = format_get_decimal(), &group = in_formula ? point : format_get_thousand();
     const auto is_digit = [&](size_t at) { return at < text.size() && g_ascii_isdigit(text[at]); };
-    const auto is_point = [&](size_t at) {
-        return at < text.size() && text.substr(at).starts_with(point) && is_digit(at - 1) &&
-               is_digit(at + point.size());
+    const auto is_mark = [&](size_t at, const std::string &mark) {
+        return !mark.empty() && at < text.size() && text.substr(at).starts_with(mark) && is_digit(at - 1) &&
+               is_digit(at + mark.size());
+    };
+    const auto is_group = [&](size_t at) {
+        const size_t digits = at + group.size();
+        return is_mark(at, group) && is_digit(digits + 1) && is_digit(digits + 2) && !is_digit(digits + 3);
+    };
+    const auto mark_at = [&](size_t at) { return is_mark(at, point) ? point.size() : is_group(at) ? group.size() : 0; };
+    const auto mark_before = [&](size_t at) {
+        return is_mark(at - point.size(), point) ? point.size() : is_group(at - group.size()) ? group.size() : 0;
     };
     size_t begin = place, end = place;
-    while (is_digit(begin - 1) || is_point(begin - point.size()))
-        begin -= is_digit(begin - 1) ? 1 : point.size();
-    while (is_digit(end) || is_point(end))
-        end += is_digit(end) ? 1 : point.size();
+    while (const size_t size = is_digit(begin - 1) ? 1 : mark_before(begin))
+        begin -= size;
+    while (const size_t size = is_digit(end) ? 1 : mark_at(end))
+        end += size;
     const bool in_name = begin > 0 && (g_ascii_isalpha(text[begin - 1]) || strchr("$_", text[begin - 1]));
     return in_name ? "" : text.substr(begin, end - begin);
 }
 
 // To GTK, signs beside a number belong to it, and its point doesn't: a double click on the first part of "=A1+A2" would mark
-// "A1+", and one on "=1.19*A1" leave the decimals.
+// "A1+", and one on "=1.19*A1" or "€ 19.50" leave the decimals.
 static void mark_word(QdlExprEntry *gee)
 {
     const char *text = qdl_expr_entry_get_text(gee);
+    const bool in_formula = qdl_expr_char_start_p(text);
     int start, end;
-    if (!qdl_expr_char_start_p(text) || !gtk_editable_get_selection_bounds(field_of(gee), &start, &end))
+    if (!gtk_editable_get_selection_bounds(field_of(gee), &start, &end))
         return;
-    while (start < end && !g_unichar_isalnum(g_utf8_get_char(g_utf8_offset_to_pointer(text, start))))
+    const auto letter = [text](int at) { return g_utf8_get_char(g_utf8_offset_to_pointer(text, at)); };
+    const int marked = start;
+    while (start < end && !g_unichar_isalnum(letter(start)))
         ++start;
     if (start == end)
         return;
+    const char *place = g_utf8_offset_to_pointer(text, start);
+    while (!in_formula && start > marked && !g_unichar_isspace(letter(start - 1))) // "-12.5"
+        --start;
     ReferenceSpan word;
-    reference_span_find(&word, text, start + 1, gee->flags, sheet_of(gee)); // behind what stands before it
-    if (!word.is_valid)
-        reference_span_find(&word, text, start, gee->flags, sheet_of(gee));
-    const std::string_view number = number_at(text, size_t(g_utf8_offset_to_pointer(text, start) - text));
-    if (!word.is_valid && !number.empty()) {
-        word.text_start = int(g_utf8_pointer_to_offset(text, number.data()));
-        word.text_end = word.text_start + int(g_utf8_strlen(number.data(), gssize(number.size())));
+    if (in_formula) {
+        reference_span_find(&word, text, start + 1, gee->flags, sheet_of(gee)); // behind what stands before it
+        if (!word.is_valid)
+            reference_span_find(&word, text, start, gee->flags, sheet_of(gee));
+        start = word.text_start;
+        end = word.text_end;
+        place = g_utf8_offset_to_pointer(text, start);
     }
-    gtk_editable_select_region(field_of(gee), word.text_start, word.text_end);
+    const std::string_view number = word.is_valid ? "" : number_at(text, size_t(place - text), in_formula);
+    if (!number.empty()) {
+        const int first = int(g_utf8_pointer_to_offset(text, number.data())),
+                  behind = first + int(g_utf8_strlen(number.data(), gssize(number.size())));
+        start = std::min(start, first);
+        end = std::max(end, behind);
+    }
+    gtk_editable_select_region(field_of(gee), start, end);
 }
 
 static gboolean button_pressed(GtkWidget *, GdkEvent *event, QdlExprEntry *gee)

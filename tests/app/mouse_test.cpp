@@ -3,6 +3,7 @@
 #include "app/app_window.h"
 #include "base/text.h"
 #include "canvas/widget.h"
+#include "core/command/name_box.h"
 #include "core/formula/name.h"
 #include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
@@ -262,7 +263,10 @@ TEST(Mouse, ADoubleClickMarksAReferenceAlone)
     for (const auto &[formula, changed] : {std::pair("=A1+A2", "=C7+A2"),
                                            {"=3+A2", "=C7+A2"},
                                            {"=1.19*A2", "=C7*A2"},
-                                           {"12345.5", "C7"}}) { // the signs stay
+                                           {"12345.5", "C7"},
+                                           {"-12345", "C7"},
+                                           {"$ 9.50", "$ C7"},
+                                           {"$ 1,975.50", "$ C7"}}) { // the signs stay
         window.click("B1");
         hands.type(formula);
         GdkRectangle letters;
@@ -549,6 +553,37 @@ TEST(Mouse, ACheckBoxIsDrawnOverCells)
     }
 }
 
+TEST(Mouse, AClickBesideASelectedObjectMeansTheCellThere)
+{
+    Hands hands;
+    AppWindow window;
+    window.choose("CreateCheckbox");
+    window.point("C2", 0.03, 0.15);
+    hands.press();
+    window.point("C2", 0.97, 0.85);
+    hands.release();
+    window.point("C3", 0.3, 0.5);
+    hands.press();
+    hands.release();
+    EXPECT_TRUE(wbcg_cur_scg(window.wbcg)->selected_objects.empty());
+    EXPECT_EQ(wbcg_cur_scg(window.wbcg)->view->edit_pos, (CellPos{2, 2}));
+    EXPECT_EQ(places(window.book.sheet()), "C2");
+}
+
+// The button is let go before the next painting.
+TEST(Mouse, ATapSelectsAnObject)
+{
+    Hands hands;
+    AppWindow window;
+    window.choose("CreateRectangle");
+    window.drag("B2", "D6");
+    window.point("F8");
+    hands.click();
+    window.point("C4");
+    hands.click();
+    EXPECT_EQ(wbcg_cur_scg(window.wbcg)->selected_objects.size(), 1u);
+}
+
 TEST(Mouse, WhatWaitsForItsPlaceGetsItOnTheSheetThatIsShown)
 {
     Hands hands;
@@ -699,6 +734,38 @@ TEST(Mouse, ADragHearsOfAStrideOverTheWindowsEdge)
     EXPECT_EQ(grid->top_left.row, row);
     EXPECT_EQ(window.selection(), reached);
     hands.release();
+}
+
+TEST(Mouse, ADragKeepsWhatItReachedWhileThePointerRestedOutside)
+{
+    Hands hands;
+    AppWindow window;
+    const SheetView *view = wbcg_cur_scg(window.wbcg)->view;
+    auto *grid = wbcg_cur_scg(window.wbcg)->pane[0].gcanvas;
+    window.point("B2");
+    hands.press();
+    hands.nudge(0, gtk_widget_get_allocated_height(GTK_WIDGET(grid)));
+    EXPECT_TRUE(hands.wait_for([&] { return grid->top_left.row > 4; }));
+    const int reached = view->move_corner.row;
+    hands.release();
+    hands.settle();
+    EXPECT_GE(view->move_corner.row, reached);
+}
+
+// The display can't count up to where such a canvas begins.
+TEST(Mouse, ADragFarDownSelectsWhatItPassesOver)
+{
+    Hands hands;
+    AppWindow window;
+    ASSERT_TRUE(wb_control_parse_and_jump(window.wbcg, "A60000"));
+    hands.settle();
+    window.point("B59999");
+    hands.press();
+    window.point("C60000");
+    hands.release();
+    hands.settle();
+    const Range selected = {{1, 59998}, {2, 59999}};
+    EXPECT_EQ(wbcg_cur_scg(window.wbcg)->view->selections, std::vector{selected});
 }
 
 TEST(Mouse, TheFrameOfADragFollowsFromTheFirstStride)

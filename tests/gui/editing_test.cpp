@@ -30,29 +30,21 @@
 
 #include <gtest/gtest.h>
 
-// Its first half follows the link.
-TEST(Editing, BeginsWithADoubleClickWhereverALinkLeads)
+// The second click isn't meant for the cell there, unless that is a link, too: then it pages through the sheets.
+TEST(Editing, ADoubleClickOnALinkChangesNothingWhereItLeads)
 {
-    RealWindow window("[One]\nNightjr\n[Two]\nRiders");
-    const Ref link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr)));
-    qdl_hlink_set_target(link.get(), "Two!A9");
-    sheet_hlink_set(window.book.sheet(), {}, link.get());
+    RealWindow window("[One]\nNext\n[Two]\nNext\n[Three]\nNightjar");
+    for (const auto &[sheet, target] : {std::pair("One", "Two!B1"), {"Two", "Three!B9"}}) {
+        const Ref link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr)));
+        qdl_hlink_set_target(link.get(), target);
+        sheet_hlink_set(window.book.sheet(sheet), {}, link.get());
+    }
     window.key(GDK_KEY_Down);
-    window.click("A1");
-    EXPECT_EQ(wb_control_cur_sheet(window.wbcg), window.book.sheet("Two"));
-    window.click("A1");
-    EXPECT_EQ(window.edit_line(), "Nightjr");
-    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(window.wbcg->selection_descriptor)), "A1");
-    EXPECT_TRUE(wbcg_is_editing(window.wbcg));
-    window.key(GDK_KEY_End);
-    window.key(GDK_KEY_BackSpace);
-    window.type("ar\n");
-    EXPECT_EQ(window.book.value("One!A1") + window.book.value("Two!A1"), "NightjarRiders");
-    window.book.sheet()->is_protected = true; // then a link can only be followed
-    window.click("B5");
-    window.click("A1");
-    window.click("A1");
-    EXPECT_EQ(wb_control_cur_sheet(window.wbcg), window.book.sheet("Two"));
+    for (int i = 0; i < 3; ++i)
+        window.click("A1");
+    EXPECT_EQ(wb_control_cur_sheet(window.wbcg), window.book.sheet("Three"));
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(window.wbcg->selection_descriptor)), "B9");
+    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
 }
 
 TEST(Editing, KeepsWhatWasPickedOnAnotherSheetBackAtItsOwn)
@@ -455,13 +447,15 @@ TEST(Editing, ANumberStaysExactWhenNothingIsTyped)
     EXPECT_TRUE(window.book.wb->undo_commands.empty());
 }
 
-TEST(Editing, ANumberThatIsDeletedLetterByLetterIsGone)
+TEST(Editing, ANumberThatIsDeletedByBackspaceIsGone)
 {
-    RealWindow window("7");
-    window.key(GDK_KEY_F2);
-    window.key(GDK_KEY_BackSpace);
-    window.key(GDK_KEY_Return);
-    EXPECT_EQ(window.book.value("A1"), "");
+    for (const std::vector<guint> &keys : {std::vector<guint>{GDK_KEY_F2, GDK_KEY_BackSpace}, {GDK_KEY_BackSpace}}) {
+        RealWindow window("7");
+        for (const guint key : keys)
+            window.key(key);
+        window.key(GDK_KEY_Return);
+        EXPECT_EQ(window.book.value("A1"), "") << keys.size();
+    }
 }
 
 TEST(Editing, LookingIntoAnEmptyCellChangesNothing)

@@ -78,8 +78,12 @@ void CanvasWindow::send(GdkEventType type, double cx, double cy, unsigned state)
     event->any.window = GDK_WINDOW(g_object_ref(gtk_layout_get_bin_window(canvas)));
     gdk_event_set_device(event, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
     if (type == GDK_MOTION_NOTIFY) {
+        int left, top;
+        gdk_window_get_origin(event->any.window, &left, &top);
         event->motion.x = cx;
         event->motion.y = cy;
+        event->motion.x_root = left + cx;
+        event->motion.y_root = top + cy;
         event->motion.state = state;
     } else {
         event->button.x = cx;

@@ -53,7 +53,7 @@ static int find_boundary(const Line &line, int start, int count, bool jump)
     // Whether the next filled cell is wanted; else the last one of the block.
     bool from_empty = jump && line.is_empty(start);
     int i = line.leave_merged(start, forward), visited = i;
-    for (bool first_step = true;; first_step = false) {
+    for (bool first_step = true;; first_step &= line.is_hidden(i)) {
         i += count;
         if (i < first)
             return first;
