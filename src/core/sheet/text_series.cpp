@@ -109,9 +109,9 @@ static TextPart name_at(const char *text)
                 part.places[list] = i;
         }
     };
-    for (int i = 0; i < 12; ++i)
+    for (int i = 0; i < 12; ++i) // both lists of short months
         take(short_month_in_use(i), {1, 3}, i);
-    for (int i = 0; i < 7; ++i)
+    for (int i = 0; i < 7; ++i) // and of short weekdays, also in English
         take(short_weekday_besides(i), {5, 9}, i);
     // Each list of short names is behind that of the full ones, which people also write among them: "Jan, Feb, März".
     for (size_t list = 0; list < name_lists.size(); list += 2)
