@@ -16,7 +16,7 @@
 // How many terms lie between the start and the stop, so many steps apart. A term that misses the stop by rounding alone counts.
 static int count_terms(double steps)
 {
-    return std::isfinite(steps) ? int(std::clamp(std::floor(steps + 1e-9) + 1, 1.0, double(SHEET_MAX_ROWS))) : 1;
+    return std::isfinite(steps) ? int(std::clamp(whole_steps(steps) + 1, 1.0, double(SHEET_MAX_ROWS))) : 1;
 }
 
 static std::vector<double> number_series(const FillSeriesSpecs &specs, int length)

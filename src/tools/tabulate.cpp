@@ -3,7 +3,6 @@
 #include "core/format/format_render.h"
 #include "core/formula/recalc.h"
 #include "core/numeric/noise.h"
-#include "core/numeric/special.h"
 #include "core/sheet/autofit.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
@@ -50,9 +49,7 @@ struct Tabulation {
 
 int tabulation_count(const TabulatedInput &input)
 {
-    constexpr double NOISE = 1e-9; // from 10% to 12% there are four steps of 0.5%
-    const double steps = (input.maximum - input.minimum) / input.step;
-    return int(std::min(std::floor(steps + NOISE) + 1, double(SHEET_MAX_ROWS)));
+    return int(std::min(whole_steps((input.maximum - input.minimum) / input.step) + 1, double(SHEET_MAX_ROWS)));
 }
 
 static OwnedFormat format_of(const EvalPos &cell)

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include <cmath>
 #include <limits>
 
 // How far a sum or a product of a few numbers may be off, for each unit of the largest of them.
@@ -22,3 +23,9 @@ double without_rounding(double x, double noise);
 
 // The shortest decimal number that lies within `noise` of x; x itself when that would take more digits.
 double without_noise(double x, double noise, int most_digits = 15);
+
+// How many whole steps fit into a distance that was divided by one: four of 0.5% from 10% to 12%.
+inline double whole_steps(double quotient)
+{
+    return std::floor(quotient + 1e-9);
+}
