@@ -198,7 +198,7 @@ static constexpr struct {
     std::array<const char *, 7> in_use, besides; // as people write them, and what the system's calendars have
 } short_weekdays[] = {{"niedziela",
                        {"niedz.", "pon.", "wt.", "\u015br.", "czw.", "pt.", "sob."},
-                       {"", "", "wto", "\u015bro", "", "pi\u0105", ""}},
+                       {"nd", "pn", "wto", "\u015bro", "", "pi\u0105", ""}},
                       {"s\u00f6ndag",
                        {"s\u00f6n", "m\u00e5n", "tis", "ons", "tors", "fre", "l\u00f6r"},
                        {"", "", "", "", "tor", "", ""}}};

@@ -7,6 +7,7 @@
 #include "core/numeric/noise.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/month_steps.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/text_series.h"
 #include "core/style/table_lines.h"
@@ -34,16 +35,18 @@ struct Item {
     TextParts parts;                    // of a text
     double unit = 1;                    // by which a single one steps
     bool is_early = false;              // a day before 1900, of which the value is 400 years later
+    bool lacks_year = false;            // a day that was typed without it
 };
 
 // Consecutive items of one kind, in the order of the walk. The last two set the step, and the last is what the series continues from.
 struct Group {
     Kind kind;
     std::vector<Item> items;
-    double step = 0; // whole for everything but plain numbers
+    double step = 0; // of numbers
     bool is_real = false;
-    bool ends_months = false;        // the 31st of January, the 28th of February
+    MonthSteps months;               // of dates that don't count as numbers
     std::optional<TextSeries> texts; // if they count on
+    int texts_ahead = 0;             // the last item is so many steps behind where they begin to
     OwnedFormat format = {};         // for all of them; null: each has its own
 };
 
@@ -100,6 +103,8 @@ static void read_cell(Item &item, const Cell *cell, const QdlDateConventions *co
     case VALUE_INTEGER:
     case VALUE_FLOAT:
         item.kind = kind_of_number(cell_get_format(cell));
+        item.lacks_year =
+            item.kind == Kind::DayDate && cell->value->fmt && cell->value->fmt->format.find('y') == std::string::npos;
         if (shows_time_alone(cell_get_format(cell)))
             item.unit = 1. / 24; // whole days wouldn't be seen
         break;
@@ -135,35 +140,52 @@ static bool date_of(GDate *date, const Item &item, const QdlDateConventions *con
     return g_date_valid(date);
 }
 
-// Days of the month that differ make it a series of numbers, unless all of them are the last ones, and so do two times of one day;
-// else months that differ a series of months.
+// Days that are typed without their year are in the nearest one: in December "31 Mar" lies ahead of the "30 Jun" that follows it.
+static void join_years(std::vector<Item> &items, const QdlDateConventions *conv)
+{
+    constexpr int LONGER_HALF = 184, SHORTER_HALF = 181; // of a year, which may be the step: ahead, not back
+    for (size_t i = items.size() - 1; i-- > 0;) {
+        const double ahead = value_get_as_float(items[i + 1].value.get()) - value_get_as_float(items[i].value.get());
+        GDate date;
+        if (!items[i].lacks_year || (ahead > -SHORTER_HALF && ahead <= LONGER_HALF) || !date_of(&date, items[i], conv))
+            continue;
+        ahead > 0 ? g_date_add_years(&date, 1) : g_date_subtract_years(&date, 1);
+        StyleFormat *format = items[i].value->fmt;
+        OwnedValue joined(value_new_int(datetime_g_to_serial(&date, conv)));
+        value_set_fmt(joined.get(), format);
+        items[i].value = std::move(joined);
+    }
+}
+
+// Where days are shown, they count by days unless they go on by months; else the months or years that are shown count.
 static void find_date_step(Group &group, const QdlDateConventions *conv)
 {
-    GDate previous, last;
-    const bool valid = date_of(&previous, group.items.end()[-2], conv) && date_of(&last, group.items.back(), conv);
-    if (valid && g_date_compare(&previous, &last) == 0) {
+    std::vector<GDate> days;
+    bool valid = true;
+    for (const Item &item : group.items)
+        valid &= date_of(&days.emplace_back(), item, conv);
+    if (!valid || g_date_compare(&days.end()[-2], &days.back()) == 0) {
         group.kind = Kind::Number;
     } else if (group.kind == Kind::DayDate) {
-        const bool is_same_day = valid && g_date_get_day(&previous) == g_date_get_day(&last);
-        bool has_others = false; // 31 March, 30 June, 30 September; but 30 June and 30 September alone are the 30th
-        const bool all_end_months = std::ranges::all_of(group.items, [&](const Item &item) {
-            GDate day;
-            const bool ends_month = date_of(&day, item, conv) && g_date_is_last_of_month(&day);
-            has_others |= ends_month && g_date_get_day(&day) != g_date_get_day(&last);
-            return ends_month;
-        });
-        group.ends_months = all_end_months && has_others;
-        if (!is_same_day && !group.ends_months)
-            group.kind = Kind::Number;
-        else
-            group.kind = g_date_get_month(&previous) != g_date_get_month(&last) ? Kind::MonthDate : Kind::YearDate;
+        const std::optional<MonthSteps> found = month_steps(days);
+        group.kind = found ? Kind::MonthDate : Kind::Number;
+        group.months = found.value_or(MonthSteps());
+    } else {
+        const int years = g_date_get_year(&days.back()) - g_date_get_year(&days.end()[-2]),
+                  months = int(g_date_get_month(&days.back())) - int(g_date_get_month(&days.end()[-2]));
+        group.months.months = years * 12 + (group.kind == Kind::MonthDate ? months : 0);
     }
-    if (!valid || group.kind == Kind::Number)
-        return;
-    const int years = g_date_get_year(&last) - g_date_get_year(&previous);
-    group.step = group.kind == Kind::YearDate
-                     ? years
-                     : years * 12 + int(g_date_get_month(&last)) - int(g_date_get_month(&previous));
+}
+
+// From the first text that all later ones follow: "31 Mar" says that "30 Jun" and "30 Sep" are the ends of their months.
+static void find_texts(Group &group)
+{
+    for (size_t i = 1; i < group.items.size(); ++i)
+        if (++group.texts_ahead;
+            !group.texts || group.texts->text(group.texts_ahead) != value_peek_string(group.items[i].value.get())) {
+            group.texts = TextSeries::through(group.items[i - 1].parts, group.items[i].parts);
+            group.texts_ahead = 0;
+        }
 }
 
 static void find_step(Group &group, bool singleton, const QdlDateConventions *conv)
@@ -173,16 +195,19 @@ static void find_step(Group &group, bool singleton, const QdlDateConventions *co
     group.step = singleton ? last.unit : 0;
     if (group.kind == Kind::Text) {
         if (previous)
-            group.texts = TextSeries::through(previous->parts, last.parts);
+            find_texts(group);
         else if (singleton)
             group.texts = TextSeries::from(last.parts);
         return;
     }
     if (group.kind == Kind::DayDate || group.kind == Kind::MonthDate || group.kind == Kind::YearDate) {
+        join_years(group.items, conv);
         if (previous)
             find_date_step(group, conv);
         else if (group.kind == Kind::DayDate)
             group.kind = Kind::Number;
+        else if (singleton)
+            group.months.months = group.kind == Kind::YearDate ? 12 : 1;
     }
     if (group.kind != Kind::Number)
         return;
@@ -219,17 +244,15 @@ static Value *number_value(double x, bool is_real)
 }
 
 // Months and years count from the last date of the source, so that its day comes back after a shorter month.
-static Value *date_value(const Group &group, double steps, const QdlDateConventions *conv)
+static Value *date_value(const Group &group, int k, const QdlDateConventions *conv)
 {
     const Item &last = group.items.back();
     const double raw = value_get_as_float(last.value.get());
     GDate date;
     if (!date_of(&date, last, conv))
         return value_dup(last.value.get());
-    if (!datetime_g_add_months(&date, steps * (group.kind == Kind::YearDate ? 12 : 1)))
+    if (!month_steps_add(&date, group.months, k) || g_date_get_year(&date) < 1900)
         return value_new_error_NUM(nullptr);
-    if (group.ends_months)
-        g_date_set_day(&date, g_date_get_days_in_month(g_date_get_month(&date), g_date_get_year(&date)));
     const int serial = datetime_g_to_serial(&date, conv);
     const double time = raw - std::floor(raw);
     return time >= 1e-6 ? value_new_float(serial + time) : value_new_int(serial);
@@ -239,16 +262,16 @@ static Value *date_value(const Group &group, double steps, const QdlDateConventi
 static Value *continued(const Group &group, const Item &item, int k, const QdlDateConventions *conv)
 {
     const Item &last = group.items.back();
-    const double steps = k * group.step;
     switch (group.kind) {
     case Kind::Text:
-        return group.texts && !group.texts->stands_still() ? value_new_string(group.texts->text(k).c_str())
-                                                           : value_dup(item.value.get());
+        return group.texts && !group.texts->stands_still()
+                   ? value_new_string(group.texts->text(group.texts_ahead + k).c_str())
+                   : value_dup(item.value.get());
     case Kind::Number:
-        return number_value(sum_without_noise(value_get_as_float(last.value.get()), steps), group.is_real);
+        return number_value(sum_without_noise(value_get_as_float(last.value.get()), k * group.step), group.is_real);
     case Kind::MonthDate:
     case Kind::YearDate:
-        return date_value(group, steps, conv);
+        return date_value(group, k, conv);
     default:
         return value_dup(item.value.get());
     }

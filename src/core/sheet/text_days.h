@@ -5,6 +5,6 @@
 
 #include "core/sheet/text_series.h"
 
-// `is_behind`: where numbers stand on both sides of a month, the one behind it is the day.
-std::vector<TextDay> text_days(const TextParts &parts, bool is_behind);
-void text_day_set(TextParts &parts, const TextDay &place, int julian);
+// Those of the last text that have moved since the previous one, by months or within one, and how they go on.
+std::vector<TextDay> moving_days(const TextParts &previous, const TextParts &last);
+void text_day_set(TextParts &parts, const TextDay &day, int steps); // to the one so many steps later

@@ -120,6 +120,14 @@ static TextPart name_at(const char *text)
     return part;
 }
 
+// "st" behind 1, 21 and 31, but "th" behind 11.
+static std::string_view ordinal_ending(int64_t number)
+{
+    static constexpr std::array<std::string_view, 4> endings = {"th", "st", "nd", "rd"};
+    const auto last = size_t(number % 10);
+    return number / 10 % 10 == 1 || last >= endings.size() ? endings[0] : endings[last];
+}
+
 static TextPart number_at(const char *text, bool with_sign)
 {
     constexpr int MOST_DIGITS = 18;
@@ -135,6 +143,10 @@ static TextPart number_at(const char *text, bool with_sign)
     std::from_chars(digits, end, part.number);
     if (*text == '-')
         part.number = -part.number;
+    const std::string_view ending = ordinal_ending(part.number);
+    part.is_ordinal = std::string_view(end).starts_with(ending) && !letter_follows(end + ending.size());
+    if (part.is_ordinal)
+        part.text += ending;
     return part;
 }
 
@@ -184,7 +196,7 @@ static int periods_per_year(const TextParts &parts, size_t number)
         int per_year;
     } words[] = {{"H", 2},   {"Q", 4},      {"T", 4},         {"Quarter", 4}, {"Quartal", 4}, {"Trimestre", 4},
                  {"W", 0},   {"KW", 0},     {"CW", 0},        {"Week", 0},    {"Woche", 0},   {"Semaine", 0},
-                 {"Sem", 0}, {"Semana", 0}, {"Settimana", 0}, {"Vecka", 0}};
+                 {"Sem", 0}, {"Semana", 0}, {"Settimana", 0}, {"Vecka", 0},   {"Wk", 0},      {"Kwartaal", 4}};
     const auto letters = [](char c) { return g_ascii_isalpha(c); };
     std::string before = number > 0 ? parts[number - 1].text : "",
                 behind = number + 1 < parts.size() ? parts[number + 1].text : "";
@@ -201,7 +213,14 @@ static int periods_per_year(const TextParts &parts, size_t number)
 
 std::optional<TextSeries::Period> TextSeries::find_period(const TextParts &parts)
 {
-    const auto year = size_t(std::ranges::find_if(parts, is_year) - parts.begin());
+    auto year = size_t(std::ranges::find_if(parts, is_year) - parts.begin());
+    for (size_t i = 1; year == parts.size() && i < parts.size(); ++i) {
+        const bool has_minutes = i > 1 && parts[i - 1].text == "'" && parts[i - 2].is_number &&
+                                 periods_per_year(parts, i - 2) < 0; // "week 2: 5'10"
+        if (parts[i].text.size() == 2 && parts[i].is_number && parts[i - 1].text.ends_with('\'') &&
+            !has_minutes) // "Nov '26"
+            year = i;
+    }
     if (year == parts.size())
         return std::nullopt;
     for (size_t i = 0; i < parts.size(); ++i) {
@@ -226,7 +245,7 @@ int64_t TextSeries::count(const TextParts &parts, const Period &period)
 {
     const TextPart &part = parts[period.place];
     const int64_t place = part.is_number ? part.number - 1 : text_month(parts, period.place),
-                  year = parts[period.year].number;
+                  year = parts[period.year].number + (parts[period.year].text.size() == 2 ? 2000 : 0);
     return period.per_year ? year * period.per_year + place : week_count(int(year), place + 1);
 }
 
@@ -236,70 +255,48 @@ void TextSeries::set_period(TextParts &parts, int64_t count) const
     if (period->per_year) {
         year.number = count / period->per_year;
         part.number = count % period->per_year + part.is_number;
-        return;
+    } else {
+        GDate thursday; // belongs to the same year as its week
+        g_date_set_julian(&thursday, guint32(count * 7 + 4));
+        year.number = g_date_get_year(&thursday);
+        part.number = (g_date_get_day_of_year(&thursday) - 1) / 7 + 1;
+        if (period->year < period->place) // "2026-W53" is followed by "2027-W01"
+            part.digits = 2;
     }
-    GDate thursday; // belongs to the same year as its week
-    g_date_set_julian(&thursday, guint32(count * 7 + 4));
-    year.number = g_date_get_year(&thursday);
-    part.number = (g_date_get_day_of_year(&thursday) - 1) / 7 + 1;
-    if (period->year < period->place) // "2026-W53" is followed by "2027-W01"
-        part.digits = 2;
+    if (year.text.size() == 2) {
+        year.number %= 100;
+        year.digits = 2;
+    }
 }
 
-// "Week 3 Jan 18" and "Week 4 Jan 25", where the month comes first: the number behind it is the day, unlike that of "28 Dec 19:30".
-static bool day_is_behind_month(const TextParts &previous, const TextParts &last)
-{
-    for (size_t i = 4; format_month_before_day() && i < last.size(); ++i)
-        if (text_month(last, i - 2) >= 0 && last[i - 1].text == " " && last[i].number != previous[i].number &&
-            std::abs(last[i - 4].number - previous[i - 4].number) == 1)
-            return true;
-    return false;
-}
-
-// Texts that are less than a month apart go on with the calendar.
 void TextSeries::count_days(const TextParts &previous)
 {
-    const bool is_behind = day_is_behind_month(previous, last);
-    const std::vector<TextDay> before = text_days(previous, is_behind);
-    std::vector<TextDay> found = text_days(last, is_behind);
-    if (!std::ranges::equal(before, found, {}, &TextDay::day, &TextDay::day))
+    days = moving_days(previous, last);
+    if (days.empty())
         return;
-    std::vector<int> moved;
-    for (size_t i = 0; i < found.size(); ++i) {
-        const int ahead = found[i].julian - before[i].julian;
-        const bool passes_new_year = std::abs(ahead) > 180 && found[i].year == last.size();
-        moved.push_back(ahead + (!passes_new_year ? 0 : ahead < 0 ? 365 : -365));
+    for (TextDay &day : days) { // "Mon 1 Feb" and "Mon 1 Mar" are followed by "Thu 1 Apr"
+        const size_t before = std::min(day.day, day.month) - 2;
+        const bool is_weekday = before < last.size() && lists[before] >= 0 &&
+                                !name_lists[size_t(lists[before])].is_of_months() &&
+                                last[before].number == day.julian % 7;
+        if (is_weekday && day.by_months.months) {
+            day.weekday = before;
+            steps[before] = 0;
+        }
     }
-    const auto first = std::ranges::find_if(moved, [](int ahead) { return ahead != 0; }); // "since 1 Dec: 4 Jan"
-    if (first == moved.end())
-        return;
-    const int step = *first;
-    const TextDay &leader = found[size_t(first - moved.begin())];
-    const bool is_same_day = previous[leader.day].number == last[leader.day].number; // "1 Feb", "1 Mar"
-    if (std::abs(step) > 28 || is_same_day || leader.month == last.size())
-        return;
-    // What doesn't go along: "11 Jan, due 1 Feb", "Mon 4/1 9-5", and what only looks like the other end of "4-8 Jan", such as
-    // "Lesson 2 - 11 Jan", and "Day 2 - 5 Jan" of a list by days.
-    for (size_t i = found.size(); i-- > 0;) {
-        const bool counts = found[i].month == last.size() && std::abs(step) == 1 &&
-                            last[std::min(found[i].day, found[i - 1].day) + 1].text.find(' ') != std::string::npos;
-        if (moved[i] != step || counts)
-            found.erase(found.begin() + long(i));
-    }
-    days = std::move(found);
-    day_step = step;
     int digits = 1; // "Mo 25.01." is followed by "Mo 01.02."
     for (const TextDay &day : days)
         for (const size_t part : {day.day, day.month})
             if (part < last.size())
                 digits = std::max({digits, previous[part].digits, last[part].digits});
-    if (leader.month == leader.year + 2 && last[leader.month].is_number) // "2027-11-30"
+    if (days[0].month == days[0].year + 2 && last[days[0].month].is_number) // "2027-11-30"
         digits = 2;
     for (const TextDay &day : days)
         for (const size_t part : {day.day, day.month, day.year})
             if (part < last.size()) {
                 steps[part] = 0;
-                last[part].digits = part == day.year ? last[part].digits : digits;
+                const bool is_short = previous[part].text.size() == 1 || last[part].text.size() == 1; // "1.03."
+                last[part].digits = part == day.year || is_short ? last[part].digits : digits;
             }
     if (!period || text_month(last, period->place) < 0)
         return;
@@ -371,8 +368,8 @@ static int64_t joined_numbers(const TextParts &parts, size_t whole)
                       before = whole > 0 ? parts[whole - 1].text : "",
                       unit = whole + 3 < parts.size() ? parts[whole + 3].text : "";
     const bool is_time = parts[whole].number < 24 && minutes.size() == 2 && parts[whole + 2].number < 60 &&
-                         (mark == ":" || mark == "h" || names_hour(parts, whole)) && !before.ends_with(':') &&
-                         !unit.starts_with(':');
+                         (mark == ":" || mark == "h" || mark == " h " || names_hour(parts, whole)) &&
+                         !before.ends_with(':') && !unit.starts_with(':');
     if (is_time)
         return 60;
     const char *first = unit.c_str() + (unit[0] == ' ');
@@ -437,7 +434,7 @@ TextSeries TextSeries::from(const TextParts &only)
 
 bool TextSeries::stands_still() const
 {
-    return period_step == 0 && day_step == 0 && std::ranges::all_of(steps, [](int64_t step) { return step == 0; });
+    return period_step == 0 && days.empty() && std::ranges::all_of(steps, [](int64_t step) { return step == 0; });
 }
 
 std::string TextSeries::text(int64_t so_many) const
@@ -449,7 +446,7 @@ std::string TextSeries::text(int64_t so_many) const
     if (period_step)
         set_period(parts, count(last, *period) + so_many * period_step);
     for (const TextDay &day : days)
-        text_day_set(parts, day, int(day.julian + so_many * day_step));
+        text_day_set(parts, day, int(so_many));
     std::string text;
     for (size_t i = 0; i < parts.size(); ++i) {
         const TextPart &part = parts[i];
@@ -465,8 +462,9 @@ std::string TextSeries::text(int64_t so_many) const
             i += 2;
             continue;
         }
-        const bool is_of_day = std::ranges::any_of(
-            days, [i](const TextDay &day) { return i == day.day || i == day.month || i == day.year; });
+        const bool is_of_day = std::ranges::any_of(days, [i](const TextDay &day) {
+            return i == day.day || i == day.month || i == day.year || i == day.weekday;
+        });
         const bool moves = steps[i] || is_of_day || (period_step && (i == period->place || i == period->year));
         const bool ends_season = i == 2 && steps[0] && is_season(last);
         const int64_t number =
@@ -481,6 +479,8 @@ std::string TextSeries::text(int64_t so_many) const
         } else if (part.is_number) {
             text += text_printf("%s%0*" G_GINT64_MODIFIER "d", number < 0 ? "-" : "", ends_season ? 2 : part.digits,
                                 std::abs(number));
+            if (part.is_ordinal)
+                text += ordinal_ending(number);
         } else {
             const NameList &names = name_lists[size_t(lists[i])];
             std::string name = names[int((number % names.size() + names.size()) % names.size())];

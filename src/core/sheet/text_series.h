@@ -4,6 +4,8 @@
 
 #pragma once
 
+#include "core/sheet/month_steps.h"
+
 #include <array>
 #include <cstdint>
 #include <map>
@@ -15,6 +17,7 @@ struct TextPart {
     std::string text;           // as it is written
     bool is_number = false;     // digits, with the sign at the beginning of the whole text
     int64_t number = 0;         // that they are
+    bool is_ordinal = false;    // "2nd" is followed by "3rd"
     int digits = 0;             // that it has at least: "08" is followed by "09"
     std::array<int, 10> places; // of a name in the lists of names; -1 where it doesn't stand
 
@@ -33,6 +36,10 @@ int text_month(const TextParts &parts, size_t at);
 struct TextDay {
     size_t day, month, year; // among the parts; behind them where none is written
     int julian;
+    bool is_certain = true; // false: two numbers that may be anything
+    int by_days = 0;        // to the next one, where it doesn't go by months
+    MonthSteps by_months = {};
+    size_t weekday = SIZE_MAX; // among the parts, where it doesn't move evenly
 };
 
 class TextSeries {
@@ -65,6 +72,5 @@ private:
     int64_t period_step = 0;
     // Two numbers that count as one, as in "1.80 m" and "8:30": by the first one's place, how many of the second make one of it.
     std::map<size_t, int64_t> joined;
-    std::vector<TextDay> days; // that go on by `day_step`
-    int day_step = 0;
+    std::vector<TextDay> days; // that go on with the calendar
 };

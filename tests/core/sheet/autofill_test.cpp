@@ -10,6 +10,7 @@
 #include "core/sheet/paste_region.h"
 #include "core/style/border.h"
 #include "core/style/sheet_style.h"
+#include "core/value/date.h"
 #include "support/comma_locale.h"
 #include "support/test_book.h"
 
@@ -141,6 +142,30 @@ TEST(Autofill, AddsUpNoRounding)
         EXPECT_EQ(value_get_as_float(sheet_cell_get_value(book.sheet(), 0, row)), (row + 2) / 10.);
 }
 
+// In each month there are two days half a year away, of which one is in another year.
+TEST(Autofill, ContinuesDaysWithoutTheirYear)
+{
+    GDate today;
+    g_date_clear(&today, 1);
+    g_date_set_time_t(&today, time(nullptr));
+    for (int i = 0; i < 24; ++i) { // by months and by half years
+        const int step = i < 12 ? 1 : 6, month = (g_date_get_month(&today) + i) % 12 + 1,
+                  next = (month + step - 1) % 12 + 1;
+        const TestBook book((std::to_string(month) + "/15\n" + std::to_string(next) + "/15").c_str());
+        sheet_autofill(book.sheet(), false, 0, 0, 1, 2, 0, 2);
+        GDate second, third;
+        datetime_value_to_g(&second, book.cell("A2")->value, nullptr);
+        datetime_value_to_g(&third, book.cell("A3")->value, nullptr);
+        EXPECT_EQ(datetime_g_months_between(&second, &third), step) << month;
+    }
+    const TestBook book("1/1/2026\n1/1/2027"); // whose year is only hidden
+    const Range days = {{0, 0}, {0, 2}};
+    sheet_style_apply_range(book.sheet(), &days,
+                            mstyle_new_with_format(OwnedFormat(style_format_new_XL("d mmm", false)).get()));
+    sheet_autofill(book.sheet(), false, 0, 0, 1, 2, 0, 2);
+    EXPECT_EQ(value_get_as_int(book.cell("A3")->value) - value_get_as_int(book.cell("A2")->value), 365);
+}
+
 // No decimal number is an hour. What is filled equals what a person types.
 TEST(Autofill, ContinuesTimesAsTheyAreTyped)
 {
@@ -201,7 +226,11 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
         {"Mon 28 Dec\nTue 29 Dec", "Wed 30 Dec Thu 31 Dec"},
         {"17 Jan - 23 Jan\n24 Jan - 30 Jan", "31 Jan - 6 Feb 7 Feb - 13 Feb"},
         {"rent 1 Jan\nrent 1 Feb", "rent 1 Mar rent 1 Apr"},
+        {"25th April\n2nd May", "9th May 16th May"},
+        {"1st\n2nd", "3rd 4th"},
         {"rent Dec 2026\nrent Jan 2027", "rent Feb 2027 rent Mar 2027"},
+        {"sales Nov '26\nsales Dec '26", "sales Jan '27 sales Feb '27"},
+        {"week 1 5'10\nweek 2 5'20", "week 3 5'30 week 4 5'40"}, // a runner's minutes
         {"18-24 Jan\n25-31 Jan", "1-7 Feb 8-14 Feb"},
         {"Week 3: Jan 18-24\nWeek 4: Jan 25-31", "Week 5: Feb 1-7 Week 6: Feb 8-14"},
         {"lesson 2 - 18 Jan\nlesson 3 - 25 Jan", "lesson 4 - 1 Feb lesson 5 - 8 Feb"},
@@ -211,9 +240,18 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
         {"18 Jan shift\n25 Jan shift", "1 Feb shift 8 Feb shift"},
         {"04 Jan shift\n18 Jan shift", "01 Feb shift 15 Feb shift"},
         {"14 Dec - 18 Dec\n21 Dec - 25 Dec", "28 Dec - 1 Jan 4 Jan - 8 Jan"},
+        {"25-31 Jan 2027\n22-28 Feb 2027", "22-28 Mar 2027 19-25 Apr 2027"},
         {"Fri 12/25\nFri 1/1", "Fri 1/8 Fri 1/15"},
         {"Mon 1/4 9-5\nTue 1/5 9-5", "Wed 1/6 9-5 Thu 1/7 9-5"},
         {"Invoice 2041, 4 Jan\nInvoice 2042, 11 Jan", "Invoice 2043, 18 Jan Invoice 2044, 25 Jan"},
+        {"due 31 Jan\ndue 28 Feb", "due 31 Mar due 30 Apr"},
+        {"Wed 31 Mar 2027\nWed 30 Jun 2027", "Thu 30 Sep 2027 Fri 31 Dec 2027"},
+        {"rent 11/1/2026\nrent 12/1/2026", "rent 1/1/2027 rent 2/1/2027"},
+        {"audit 3/1/25\naudit 3/1/26", "audit 3/1/27 audit 3/1/28"},
+        {"lesson 12/24\nlesson 12/31", "lesson 1/7 lesson 1/14"},
+        {"12/14-18\n12/21-25", "12/28-1 1/4-8"},
+        {"box 11/20\nbox 12/20", "box 13/20 box 14/20"},
+        {"unit 4-29\nunit 4-30", "unit 4-31 unit 4-32"},
         // Before 1900 there are texts alone.
         {"Nov 1837\nDec 1837", "Jan 1838 Feb 1838"},
         {"12 Feb 1837\n19 Feb 1837", "26 Feb 1837 5 Mar 1837"},
@@ -223,6 +261,7 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
         {"0.50 kg\n0.75 kg", "1.00 kg 1.25 kg"},
         {"8:00 h\n8:30 h", "9:00 h 9:30 h"},
         {"8h15\n8h30", "8h45 9h00"},
+        {"14 h 30\n15 h 00", "15 h 30 16 h 00"},
         {"21:50-22:35\n22:40-23:25", "23:30-0:15 0:20-1:05"},
         {"8.30 - 9.15 Uhr\n9.15 - 10.00 Uhr", "10.00 - 10.45 Uhr 10.45 - 11.30 Uhr"},
         {"0.40 gram\n0.50 gram", "0.60 gram 0.70 gram"},
@@ -238,6 +277,13 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
     }
 }
 
+TEST(Autofill, KnowsEndsOfMonthsByAllTexts)
+{
+    const TestBook book("due 31 Mar 2026\ndue 30 Jun 2026\ndue 30 Sep 2026");
+    sheet_autofill(book.sheet(), true, 0, 0, 1, 3, 0, 4);
+    EXPECT_EQ(column(book, 3, 2), "due 31 Dec 2026 due 31 Mar 2027");
+}
+
 TEST(Autofill, KnowsWeekdaysThatAreCalledLikeMonths)
 {
     core_start();
@@ -248,7 +294,17 @@ TEST(Autofill, KnowsWeekdaysThatAreCalledLikeMonths)
         {"es_ES", "mar. 19/1\nmar. 26/1", "mar. 2/2 mar. 9/2"},
         {"it_IT", "lun 8\nmar 9", "mer 10 gio 11"},
         {"it_IT", "feb 24\nmar 24", "45383 45413"},
+        {"de_DE", "Rate 15.11.\nRate 15.12.", "Rate 15.1. Rate 15.2."},
+        {"de_DE", "1.11.26-30.11.26\n1.12.26-31.12.26", "1.1.27-31.1.27 1.2.27-28.2.27"},
+        {"fr_FR", "8h30-9h15\n9h15-10h00", "10h00-10h45 10h45-11h30"},
+        {"de_DE", "14.-18.12.\n21.-25.12.", "28.-1.1. 4.-8.1."},
+        {"pl_PL", "noc 29/30.12\nnoc 30/31.12", "noc 31/1.1 noc 1/2.1"},
+        {"pl_PL", "z 29 na 30 grudnia\nz 30 na 31 grudnia", "z 31 na 1 stycznia z 1 na 2 stycznia"},
+        {"de_DE", "Kapitel 1.9.1\nKapitel 1.10.1", "Kapitel 1.11.1 Kapitel 1.12.1"},
+        {"it_IT", "turno 30/12\nturno 31/12", "turno 1/1 turno 2/1"},
         {"fr_FR", "lun 8\nmar 9", "mer 10 jeu 11"},
+        {"fr_FR", "sam. 20 et dim. 21 mars\nsam. 27 et dim. 28 mars",
+         "sam. 3 et dim. 4 avril sam. 10 et dim. 11 avril"},
         {"fr_FR", "Lun\nMar", "Mer Jeu"},
         {"fr_FR", "lun.\nmar.", "mer. jeu."},
         {"fr_FR", "mar 19/01\nmar 26/01", "mar 02/02 mar 09/02"},
@@ -256,10 +312,14 @@ TEST(Autofill, KnowsWeekdaysThatAreCalledLikeMonths)
         {"fr_FR", "Janv\nFévr", "Mars Avril"},
         {"fr_FR", "Jeu 1\nJeu 2", "Jeu 3 Jeu 4"},
         {"pl_PL", "pon.\nwt.", "śr. czw."},
+        {"pl_PL", "Pn 28.12\nWt 29.12", "Śr 30.12 Czw 31.12"},
+        {"pl_PL", "FV 30/12/2026\nFV 31/12/2026", "FV 32/12/2026 FV 33/12/2026"}, // invoices of a month
+        {"de_DE", "Regal 30-12\nRegal 31-12", "Regal 32-12 Regal 33-12"},
         {"sv_SE", "ons\ntors", "fre lör"},
         {"sv_SE", "ons\ntor", "fre lör"},
         {"en_GB", "Mon\nTues", "Wed Thu"},
         {"de_DE", "Feb\nMärz", "Apr Mai"},
+        {"nl_NL", "14-12 - 18-12\n21-12 - 25-12", "28-12 - 1-1 4-1 - 8-1"},
         {"sv_SE", "fre 2027-01-29\nfre 2027-02-05", "fre 2027-02-12 fre 2027-02-19"},
         {"sv_SE", "backup 2027-12-25\nbackup 2028-01-01", "backup 2028-01-08 backup 2028-01-15"},
     };
