@@ -1,7 +1,8 @@
 #include "core/file/text_export.h"
 
 #include "base/own.h"
-#include "core/file/text_cells.h"
+#include "core/file/text_field.h"
+#include "core/file/text_forms.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/format/typed_digits.h"
@@ -137,27 +138,13 @@ static std::string quoted(const StfExportOptions &options, const std::string &te
     return result + quote;
 }
 
-// "5/6" as the file had it that it was read from, and so what was typed among such ones. Empty for anything else. `column`: the form
-// that they have there, or null.
-static std::string pair_text(const Cell *cell, const StyleFormat *column)
-{
-    const StyleFormat *format = cell->value->fmt;
-    const double day = value_get_as_float(cell->value);
-    if (!column || !format || format != cell_get_format(cell) || !style_format_is_date(format) ||
-        day != std::floor(day) || format->format.find('y') != std::string::npos)
-        return "";
-    return format_value(stf_is_pair_format(format) ? format : column, cell->value, nullptr, -1, cell_date_conv(cell));
-}
-
 // In the form that every program reads. Empty when the cell shows neither a date nor a time, or one that wouldn't come back,
 // such as a day before 1900.
-static std::string date_text(const Cell *cell, const StyleFormat *pair)
+static std::string date_text(const Cell *cell)
 {
     StyleFormat *format = cell_get_format(cell);
     if (!format || !style_format_is_date_or_time(format))
         return "";
-    if (const std::string text = pair_text(cell, pair); !text.empty())
-        return text;
     if (stf_is_timestamp_format(format))
         return format_value(format, cell->value, nullptr, -1, cell_date_conv(cell));
     // A moment of which only the hour is shown has a date, too.
@@ -199,7 +186,7 @@ static std::string number_text(double number)
     return text;
 }
 
-static std::string text_of(const StfExportOptions &options, Cell *cell, const StyleFormat *pair)
+static std::string text_of(const StfExportOptions &options, Cell *cell, const SheetAsText &forms)
 {
     if (!cell || !cell->value)
         return "";
@@ -208,7 +195,9 @@ static std::string text_of(const StfExportOptions &options, Cell *cell, const St
         return cell_get_shown_text(cell);
     }
     if (value_type_is_number(cell->value->type)) {
-        if (std::string date = date_text(cell, pair); !date.empty())
+        if (std::string text = forms.text(cell); !text.empty())
+            return text;
+        if (std::string date = date_text(cell); !date.empty())
             return date;
         if (std::string digits = digits_text(cell_get_format(cell), cell->value); !digits.empty())
             return digits;
@@ -240,11 +229,7 @@ static bool stf_export_sheet(const StfExportOptions &options, Converter &convert
     const Range area = sheet_get_extent_of_cells(sheet);
     // Two whole numbers side by side would read as one number where numbers have a comma.
     const bool reads_as_decimal = separator == format_get_decimal() && area.end.col == area.start.col + 1;
-    std::vector<const StyleFormat *> pairs(size_t(area.end.col + 1)); // of each column
-    sheet_look_at_cells(sheet, area, [&](const Cell *cell) {
-        if (cell->value && cell->value->fmt && !cell_has_expr(cell) && stf_is_pair_format(cell->value->fmt))
-            pairs[size_t(cell->pos.col)] = cell->value->fmt;
-    });
+    const SheetAsText forms(sheet);
     PassingCell passing;
     for (int row = area.start.row; row <= area.end.row; ++row)
         for (int col = area.start.col; col <= area.end.col; ++col) {
@@ -252,8 +237,7 @@ static bool stf_export_sheet(const StfExportOptions &options, Converter &convert
             const bool is_ambiguous = reads_as_decimal && col == area.start.col && cell && cell->value &&
                                       value_type_is_number(cell->value->type);
             const int lost = convert.lost_letters();
-            if (cell &&
-                !options.write_func(convert(quoted(options, text_of(options, cell, pairs[size_t(col)]), is_ambiguous))))
+            if (cell && !options.write_func(convert(quoted(options, text_of(options, cell, forms), is_ambiguous))))
                 return false;
             *lossy_cells += convert.lost_letters() > lost;
             if (!options.write_func(convert(col < area.end.col ? separator : terminator)))

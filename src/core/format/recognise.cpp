@@ -78,6 +78,13 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
         return nullptr;
     if (bare.size() > LONGEST_NUMBER)
         return read_plain_number(bare);
+    constexpr size_t SHORTEST_TELEPHONE = 8; // "01" is the first one where "000" is wanted
+    const bool is_other_code =               // than those there, whose number of digits it would get
+        cur_fmt && bare.size() > 1 && bare[0] == '0' && are_digits(bare) && is_digits_format(cur_fmt) &&
+        (bare.size() > cur_fmt->format.size() ||
+         (bare.size() < cur_fmt->format.size() && bare.size() >= SHORTEST_TELEPHONE));
+    if (is_other_code)
+        return nullptr;
     if (cur_fmt) {
         if (Value *value = read_date_in_format(cur_fmt, bare.c_str(), date_conv))
             return value;

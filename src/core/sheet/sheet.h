@@ -16,6 +16,7 @@
 
 #include <pango/pango.h>
 
+#include <memory>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -29,6 +30,7 @@ struct Scenario;
 struct SheetObject;
 struct SheetStyleData;
 struct SolverParameters;
+class TextForms;
 typedef struct WorkbookView WorkbookView;
 
 void merged_regions_free(MergedRegions *merged);
@@ -113,7 +115,8 @@ struct SheetFields {
     Owned<PrintInformation, print_info_free> print_info;
     OwnedColor tab_color, tab_text_color; // or null
     SheetKind sheet_type = SHEET_DATA;
-    Ref<PangoContext> context; // for the texts of its cells
+    Ref<PangoContext> context;                   // for the texts of its cells
+    std::shared_ptr<const TextForms> text_forms; // of the text file that it was read from, or null
 };
 struct Sheet : GObject, SheetFields {};
 struct SheetClass : GObjectClass {};

@@ -3,6 +3,7 @@
 #include "core/command/text_to_columns.h"
 #include "core/file/open_save.h"
 #include "core/file/text_format.h"
+#include "core/format/captured_date.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
@@ -10,6 +11,7 @@
 #include "core/sheet/cell_draw.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
@@ -215,7 +217,9 @@ TEST(TextParse, TheDaysOfAColumnHaveOneOrder)
     };
     EXPECT_THAT(column("Day\n12/05/2026\n23/12/2026 10:30"), ElementsAre("'Day", "05/12/2026", "12/23/2026 10:30"));
     EXPECT_THAT(column("12/05/2026\n23/12/2026\n12/23/2026"), ElementsAre("12/05/2026", "'23/12/2026", "12/23/2026"));
-    EXPECT_THAT(column("5/6\n7/8"), ElementsAre("5/6", "7/8")); // as it stands there: these may be sizes
+    EXPECT_THAT(column("5/6\n7/8"), ElementsAre("'5/6", "'7/8")); // perhaps sizes
+    EXPECT_THAT(column("11/01\n12/01"), ElementsAre("11/01", "12/01"));
+    EXPECT_THAT(column("5/6"), ElementsAre("5/6"));
     const SessionIn britain("en_GB");
     EXPECT_THAT(column("12/05/2026\n12/23/2026"), ElementsAre("05/12/2026", "23/12/2026"));
     EXPECT_THAT(column("12/05/2026\n11/04/2026"), ElementsAre("12/05/2026", "11/04/2026")); // both are possible
@@ -331,14 +335,38 @@ TEST(TextFormat, AllDigitsOfAFileStay)
               "16:9\n1E5\n2004-12-24\n1500000000000000000\n\n\n\n\nx\n");
     const std::string marks = "005.1\n823.914\n005.133\n\n\n\n\n\n005.2\n";
     EXPECT_EQ(after_a_round(marks, "005.74"), "005.1\n823.914\n005.133\n\n\n\n\n\n005.74\n");
+    const std::string phones = "034317123\n01712345678\n\n\n\n\n\n\n";
+    EXPECT_EQ(after_a_round(phones, "0343171234"), phones + "0343171234\n");
+    import_text(phones, [](const Workbook *wb) { // who types another one there has its digits alone
+        EXPECT_TRUE(style_format_is_general(mstyle_get_format(sheet_style_get(wb->sheets.front(), 0, 0))));
+    });
     const std::string codes = "01067\n10115\n\n\n\n\n\n\n01069\n"; // one that is typed there keeps its zero, too
     EXPECT_EQ(after_a_round(codes, "01099"), "01067\n10115\n\n\n\n\n\n\n01099\n");
 }
 
 TEST(TextFormat, AnAmountMayHaveItsSignBehindIt)
 {
-    EXPECT_EQ(after_a_round("\"1,234.50-\"\n0.25+\n4711-\n4.5+\n1.50-2.50-\n", "=A1+A2"),
-              "-1234.5\n0.25\n4711-\n4.5+\n1.50-2.50-\n\n\n\n-1234.25\n");
+    EXPECT_EQ(after_a_round("\"1,234.50-\"\n0.25+\n4.5+\n1.50-2.50-\n", "=A1+A2"),
+              "-1234.5\n0.25\n4.5+\n1.50-2.50-\n\n\n\n\n-1234.25\n");
+    EXPECT_EQ(after_a_round("34-\n\"1,050-\"\n12.5-\n7-24-\n100.00-\n", "=SUM(A1:A3)"),
+              "-34\n-1050\n-12.5\n7-24-\n-100\n\n\n\n-1096.5\n");
+    EXPECT_EQ(after_a_round("2-\n4711-\n", "x"), "2-\n4711-\n\n\n\n\n\n\nx\n"); // a mark and a code
+    const SessionIn germany("de_DE");
+    EXPECT_EQ(after_a_round("Vase;149,-;2-\n", "x"),
+              "Vase,149,2-\n,,\n,,\n,,\n,,\n,,\n,,\n,,\nx,,\n"); // a price and a mark
+}
+
+TEST(TextFormat, ThePointsOfAColumnMeanOneThing)
+{
+    const CommaLocale locale;
+    EXPECT_EQ(after_a_round("0.525\n-1.250\n12.000\n", "x"), "0.525\n-1.250\n12.000\n\n\n\n\n\nx\n");
+    std::string parcels = "0.525\n";
+    for (int i = 0; i < 12; ++i)
+        parcels += "1.250\n";
+    import_text(parcels, [](const Workbook *wb) {
+        EXPECT_EQ(sheet_cell_get_value(wb->sheets.front(), 0, 12)->type, VALUE_STRING);
+    });
+    EXPECT_EQ(after_a_round("1.250\n12.000\n", "=A1+A2"), "1250\n12000\n\n\n\n\n\n\n13250\n");
 }
 
 TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
@@ -400,27 +428,48 @@ TEST(TextFormat, DaysOfAFileHaveOneOrder)
               "2026-03-24,2026-05-12\n2026-05-04,2026-12-23\n" + below);
 }
 
-// They go back into the file as they stood: they may be sizes.
-TEST(TextFormat, TwoNumbersAreADayWhereAllOfTheColumnAre)
+TEST(TextFormat, DaysGoBackAsTheyStood)
+{
+    const SessionIn germany("de_DE");
+    const std::string days = "24.12.2026\n9.1.2027\n\"17. juni\"\n9/12/2026\n\n\n\n\n"; // a street and an invoice
+    EXPECT_EQ(after_a_round(days, "5.1."), days + "05.01." + std::to_string(nearest_year(1)) + "\n");
+    EXPECT_EQ(after_a_round(days, "=A1+1"), days + "25.12.2026\n");
+}
+
+TEST(TextFormat, WhatIsNewLooksAsItIsShown)
+{
+    const struct {
+        const char *file, *typed, *written;
+    } cases[] = {
+        {"\"Dec 2026\"\n12/24/2026\n", "12/31/2026", "12/31/2026"}, // the month stands above its days
+        {"\"10 %\"\n19%\n$5\n", "7%", "7%"},
+        {"\"12/25/2026 0:00\"\n\"12/25/2026 1:00\"\n", "12/26/2026 13:30", "\"12/26/2026 13:30\""},
+        {"12-14\n5/1\n3a\n", "4/2", "4/2"}, // houses
+        {"0-0\n1-3\n", "2-1", "2-1"},       // results
+        {"12/14\n5/1\n", "4/2", "4/2"},
+    };
+    for (const auto &c : cases) {
+        const std::string file = c.file + std::string(size_t(8 - std::count(c.file, strchr(c.file, 0), '\n')), '\n');
+        EXPECT_EQ(after_a_round(file, c.typed), file + c.written + "\n");
+    }
+}
+
+TEST(TextFormat, ResultsAreWrittenAsEveryProgramReadsThem)
+{
+    const std::string empty = ",\n,\n,\n,\n,\n,\n", prices = "x,$12.00\nx,$10.00\n" + empty; // else "$4.00", but 3.3333
+    EXPECT_EQ(after_a_round(prices, "=B1/3"), prices + "4,\n");
+    const std::string year = std::to_string(nearest_year(1)),
+                      days = "x,12/24\nx,1/5\n" + empty; // "1/5" would be a text
+    EXPECT_EQ(after_a_round(days, "=B2+1"), days + year + "-01-06,\n");
+    EXPECT_EQ(after_a_round("1/5\n\n\n\n\n\n\n\n12/24\n", "x"), "1/5\n\n\n\n\n\n\n\nx\n"); // perhaps a flat
+}
+
+// They go back into the file as they stood.
+TEST(TextFormat, TwoNumbersAreADayWhereTheirColumnHasOneForSure)
 {
     EXPECT_EQ(after_a_round("10-12\n45-47\n", "x"), "10-12\n45-47\n\n\n\n\n\n\nx\n");
-    EXPECT_EQ(after_a_round("5/6\n07/08\n10/9\n", "x"), "5/6\n07/08\n10/9\n\n\n\n\n\nx\n");
+    EXPECT_EQ(after_a_round("5/6\n07/08\n10/24\n", "x"), "5/6\n07/08\n10/24\n\n\n\n\n\nx\n");
     EXPECT_EQ(after_a_round("5/6\n7/8\n", "9/10"), "5/6\n7/8\n\n\n\n\n\n\n9/10\n"); // one that is typed there, too
-    import_text("5/10\n9/10\n1/10\n11/10", [](const Workbook *wb) {                 // marks, whatever today is
-        const Sheet *sheet = wb->sheets.front();
-        const auto mark = [&](int row) { return value_get_as_int(sheet_cell_get_value(sheet, 0, row)); };
-        EXPECT_TRUE(mark(2) < mark(0) && mark(0) < mark(1) && mark(1) < mark(3));
-    });
-    GDate today;
-    g_date_clear(&today, 1);
-    g_date_set_time_t(&today, time(nullptr));
-    std::string season; // whose matches follow one another, also over New Year
-    for (const int ahead : {-6, 0, 5})
-        season += text_printf("%d/1\n", (g_date_get_month(&today) + ahead + 11) % 12 + 1);
-    import_text(season.c_str(), [](const Workbook *wb) {
-        const auto match = [&](int row) { return value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row)); };
-        EXPECT_TRUE(match(0) < match(1) && match(1) < match(2));
-    });
     import_text("Day,Size\n12/5,8-11\n12/24,36/38\n12/27-12/29,5/6", [](const Workbook *wb) {
         const Sheet *sheet = wb->sheets.front();
         EXPECT_EQ(value_get_as_int(sheet_cell_get_value(sheet, 0, 2)) -

@@ -369,6 +369,10 @@ TEST(TypedText, IsRecognised)
         {"5M", "0.0,,\"M\"", "nothing"},
         {"5 kgs", "0.00\" kg\"", "nothing"},
         {"01067", nullptr, "1067 as 00000"},
+        {"0343171234", "00000", "nothing"},       // as a number it would lose its zero there
+        {"0171234567", "00000000000", "nothing"}, // or get another one
+        {"01", "000", "1 as 000"},
+        {"1067", "00000", "1067 as 00000"},
         {"005.133", nullptr, "5.133 as 000.000"}, // a shelf mark
         {"0.50", nullptr, "0.5"},
         {"+4930123456", nullptr, "4930123456 as +0"},

@@ -1,0 +1,121 @@
+#include "core/file/text_columns.h"
+
+#include "core/file/text_field.h"
+#include "core/format/typed_digits.h"
+#include "core/sheet/cell.h"
+
+#include <algorithm>
+
+static bool is_text(const Cell *cell)
+{
+    return cell->value->type == VALUE_STRING;
+}
+
+// "05/12/2026" for "12/05/2026"; empty for what isn't such a day, with or without a time.
+static std::string with_day_and_month_exchanged(const std::string &text)
+{
+    const size_t first = std::string_view(text).substr(0, 3).find_first_of("/-");
+    const size_t second = first == std::string::npos ? first : text.find(text[first], first + 1);
+    if (second == std::string::npos || second > first + 3)
+        return "";
+    const std::string one = text.substr(0, first), other = text.substr(first + 1, second - first - 1);
+    const std::string year = text.substr(second + 1, text.find(' ', second) - second - 1);
+    const bool has_year = are_digits(year) && (year.size() == 4 || (year.size() == 2 && text[first] == '/'));
+    return has_year && are_digits(one) && are_digits(other) ? other + text[first] + one + text.substr(second) : "";
+}
+
+void TextColumns::add_number(Column &column, Cell *cell, const std::string &text)
+{
+    const std::string size = text.substr(text.starts_with('-'));
+    const size_t mark = size.find_first_of(".,");
+    if (mark == size.npos || format_get_decimal()[0] == size[mark] || !are_digits(size.substr(0, mark)) ||
+        !are_digits(size.substr(mark + 1)))
+        return;
+    if (is_text(cell)) {
+        column.has_fraction |= mark == 1 && size[0] == '0';
+        ++column.no_thousands;
+    } else {
+        column.thousands.emplace_back(cell, text);
+    }
+}
+
+void TextColumns::add(int col, Cell *cell, const std::string &text)
+{
+    columns.resize(std::max(columns.size(), size_t(col) + 1));
+    Column &column = columns[size_t(col)];
+    if (std::string exchanged = with_day_and_month_exchanged(text); !exchanged.empty()) {
+        column.exist_here &= !is_text(cell);
+        column.exchanged.emplace_back(cell, std::move(exchanged));
+    } else if (stf_is_pair(text)) {
+        column.no_days += is_text(cell);
+        column.has_day |= !is_text(cell) && stf_is_surely_day(text);
+        column.pairs.emplace_back(cell, text);
+    } else if (text.ends_with('-') && g_ascii_isdigit(text[0])) {
+        if (is_text(cell))
+            signs_behind.emplace_back(cell, text);
+        else
+            has_sign_behind |= value_get_as_float(cell->value) < 0; // unlike "149,-"
+    } else {
+        add_number(column, cell, text);
+    }
+}
+
+static void make_texts(const std::vector<std::pair<Cell *, std::string>> &fields)
+{
+    for (const auto &[cell, text] : fields)
+        if (!is_text(cell))
+            cell_assign_value(cell, value_new_string(text.c_str()));
+}
+
+void TextColumns::settle_signs(const QdlDateConventions *date_conv) const
+{
+    if (!has_sign_behind)
+        return;
+    for (const auto &[cell, text] : signs_behind) {
+        OwnedValue value(stf_field_value("-" + text.substr(0, text.size() - 1), nullptr, date_conv));
+        if (value->type != VALUE_STRING)
+            cell_assign_value(cell, value.release());
+    }
+}
+
+// Empty where a day doesn't exist in the other order.
+static std::vector<OwnedValue> read_all(const std::vector<std::pair<Cell *, std::string>> &exchanged,
+                                        const QdlDateConventions *date_conv)
+{
+    std::vector<OwnedValue> days;
+    for (const auto &[cell, text] : exchanged)
+        if (days.emplace_back(stf_field_value(text, nullptr, date_conv))->type == VALUE_STRING)
+            return {};
+    return days;
+}
+
+bool TextColumns::settle_order(const QdlDateConventions *date_conv) const
+{
+    if (std::ranges::all_of(columns, &Column::exist_here))
+        return true;
+    std::vector<std::vector<OwnedValue>> days;
+    bool some_only_here = false, some_only_exchanged = false, all_stay = true;
+    for (const Column &column : columns) {
+        days.push_back(read_all(column.exchanged, date_conv));
+        some_only_here |= column.exist_here && days.back().size() < column.exchanged.size();
+        some_only_exchanged |= !column.exist_here && !days.back().empty();
+    }
+    for (size_t col = 0; col < columns.size(); ++col)
+        if (!columns[col].exist_here || (some_only_exchanged && !some_only_here))
+            for (size_t i = 0; i < days[col].size(); ++i, all_stay = false)
+                cell_assign_value(columns[col].exchanged[i].first, days[col][i].release());
+    return all_stay;
+}
+
+bool TextColumns::settle(const QdlDateConventions *date_conv) const
+{
+    const auto is_slip = [](size_t others, size_t alike) { return others * 10 <= alike; };
+    for (const Column &column : columns) {
+        if (!column.has_day || !is_slip(column.no_days, column.pairs.size()))
+            make_texts(column.pairs);
+        if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))
+            make_texts(column.thousands);
+    }
+    settle_signs(date_conv);
+    return settle_order(date_conv);
+}

@@ -1,0 +1,45 @@
+// What the fields of a delimited text say about each other.
+//
+// - Its days are read in one order: in that of the country, unless only the other one has all of a column. Where either has, it
+//   follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026.
+// - Two numbers are a day only where nearly all of their column are, and one of them, such as 24/12 or 01/10, is nothing else: "5/6"
+//   may be a class.
+// - "1.250" is no thousand where its column has "0.525" or "21.5", which were written with another country's point.
+// - Who writes "100,00-" writes "34-" as well. In other files that may be a mark.
+
+#pragma once
+
+#include "core/value/date.h"
+
+#include <string>
+#include <vector>
+
+struct Cell;
+
+class TextColumns {
+public:
+    // A field that no format tells what it is. The cell has its value, as it is read alone.
+    void add(int col, Cell *cell, const std::string &text);
+    // When all are there. False where some days have the other order.
+    bool settle(const QdlDateConventions *date_conv) const;
+
+private:
+    using Fields = std::vector<std::pair<Cell *, std::string>>;
+    struct Column {
+        bool exist_here = true; // its whole dates, in the country's order
+        Fields exchanged;       // the same in the other order
+        Fields pairs;
+        size_t no_days = 0; // of the pairs
+        bool has_day = false;
+        Fields thousands;
+        size_t no_thousands = 0;
+        bool has_fraction = false; // such as "0.525", which is never a slip
+    };
+    void add_number(Column &column, Cell *cell, const std::string &text);
+    void settle_signs(const QdlDateConventions *date_conv) const;
+    bool settle_order(const QdlDateConventions *date_conv) const;
+
+    std::vector<Column> columns;
+    Fields signs_behind; // that may be marks
+    bool has_sign_behind = false;
+};

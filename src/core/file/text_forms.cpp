@@ -1,0 +1,84 @@
+#include "core/file/text_forms.h"
+
+#include "core/file/text_field.h"
+#include "core/format/format_parts.h"
+#include "core/format/format_render.h"
+#include "core/format/recognise.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/sheet.h"
+
+#include <cmath>
+
+// A number is one in any writing.
+static bool is_plain(const StyleFormat *format)
+{
+    return !format || style_format_is_general(format) || format->format.find_first_not_of("#0,. ") == std::string::npos;
+}
+
+static bool is_moment(const Value *value)
+{
+    return value_type_is_number(value->type) && value->fmt && style_format_is_date(value->fmt) &&
+           value->fmt->sections.front().has_time;
+}
+
+// Loggers have a moment for each row: those are written as they are shown.
+static bool is_kept(const Value *value)
+{
+    return value_type_is_number(value->type) && !is_plain(value->fmt) && !is_moment(value);
+}
+
+void TextForms::add(const Value *value, const std::string &text)
+{
+    if (is_kept(value))
+        texts.try_emplace({value_get_as_float(value), value->fmt->format}, text);
+}
+
+const std::string *TextForms::find(const Value *value) const
+{
+    const auto found = is_kept(value) ? texts.find({value_get_as_float(value), value->fmt->format}) : texts.end();
+    return found == texts.end() ? nullptr : &found->second;
+}
+
+static char mark_of(const StyleFormat *form)
+{
+    const size_t mark = form->format.find_first_of("/-");
+    return mark == std::string::npos ? 0 : form->format[mark];
+}
+
+SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())
+{
+    if (file)
+        sheet_look_at_cells(sheet, sheet_get_extent_of_cells(sheet), [&](const Cell *cell) {
+            if (!cell->value || cell_has_expr(cell))
+                return;
+            OwnedFormat pair = stf_pair_form(cell->value);
+            if (pair || file->find(cell->value) || is_moment(cell->value))
+                columns.insert(cell->pos.col);
+            if (pair)
+                pairs.try_emplace({cell->pos.col, mark_of(pair.get())}, std::move(pair));
+        });
+}
+
+std::string SheetAsText::text(const Cell *number) const
+{
+    const Value *value = number->value;
+    const StyleFormat *format = cell_get_format(number);
+    if (!columns.contains(number->pos.col) || is_plain(format))
+        return "";
+    if (const std::string *text = format == value->fmt ? file->find(value) : nullptr)
+        return *text;
+    const bool has_year = format->format.find('y') != std::string::npos;
+    if (style_format_is_date(format) && !has_year) { // next year it would be another day
+        const auto pair = pairs.find({number->pos.col, mark_of(format)});
+        format = pair == pairs.end() ? style_format_default_date() : pair->second.get();
+    }
+    const QdlDateConventions *date_conv = cell_date_conv(number);
+    const std::string text(without_spaces_around(format_value(format, value, nullptr, -1, date_conv)));
+    const OwnedValue back(format_match_number(text.c_str(), nullptr, date_conv));
+    constexpr double MILLISECOND = 1. / 86400000;
+    const bool is_same =
+        back && (style_format_is_date_or_time(format)
+                     ? std::abs(value_get_as_float(back.get()) - value_get_as_float(value)) < MILLISECOND
+                     : value_get_as_float(back.get()) == value_get_as_float(value));
+    return is_same ? text : "";
+}

@@ -1,0 +1,39 @@
+// How a sheet that was read from a text file is written into one again.
+//
+// What nobody has changed goes back as it stood: "3 May" may be a street, "9/12/2026" an invoice, and a program wrote "19%" that
+// reads it again. What is new in a column with such fields is written as it is shown, where that reads as the same number. A column of
+// results has the form that every program reads.
+
+#pragma once
+
+#include "core/format/format.h"
+#include "core/value/value.h"
+
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+struct Cell;
+
+// The fields of the file that have a look of their own.
+class TextForms {
+public:
+    void add(const Value *value, const std::string &text);
+    const std::string *find(const Value *value) const; // null when the file hasn't it
+
+private:
+    std::map<std::pair<double, std::string>, std::string> texts; // by number and format
+};
+
+class SheetAsText {
+public:
+    explicit SheetAsText(Sheet *sheet);
+    std::string
+    text(const Cell *number) const; // empty for what the file doesn't tell: it has the form that every program reads
+
+private:
+    const TextForms *file;                             // or null
+    std::set<int> columns;                             // that have fields of the file with a look of their own
+    std::map<std::pair<int, char>, OwnedFormat> pairs; // of "5/6" and "5-6", by their columns and marks
+};
