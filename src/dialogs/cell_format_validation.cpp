@@ -69,12 +69,13 @@ static Value *listed_value(const std::string &entry, const Workbook *wb)
     return value.release();
 }
 
-// Cells, a constant and a call of a function: whoever typed that meant what it stands for.
+// Cells that were pointed at, "$A$1", an area, a constant and a call of a function: whoever has that there meant what it stands for.
+// But "A1" among others is a level.
 static bool is_expression(const std::string &entry, Sheet *sheet)
 {
     const size_t bracket = entry.find('(');
     return strchr("={\"", entry[0]) || (bracket != entry.npos && bracket > 0 && g_ascii_isalnum(entry[bracket - 1])) ||
-           OwnedValue(global_range_parse(sheet, entry.c_str()));
+           (entry.find_first_of("$:!") != entry.npos && OwnedValue(global_range_parse(sheet, entry.c_str())));
 }
 
 // "yes;no" and "Berlin, Hamburg" are the values themselves. Null for any other text.

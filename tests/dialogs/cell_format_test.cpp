@@ -169,12 +169,15 @@ TEST_F(DialogTest, AListOfAllowedValuesIsTyped)
     EXPECT_EQ(v->op, VALIDATION_OP_NONE);
     EXPECT_EQ(v->style, VALIDATION_STYLE_STOP); // else the rule would do nothing
 
-    expression(0, "Berlin"); // would be a name
-    answer(GTK_RESPONSE_NO);
-    dialog.press("applybutton");
-    EXPECT_EQ(mstyle_get_validation(style_at(window, 2, 4)), v);
+    for (const char *unusable : {"Berlin", "$A$1,$A$3"}) { // would be a name, and were pointed at
+        expression(0, unusable);
+        answer(GTK_RESPONSE_NO);
+        dialog.press("applybutton");
+        EXPECT_EQ(mstyle_get_validation(style_at(window, 2, 4)), v);
+    }
     for (const auto &[typed, values] :
          {std::pair("Berlin, Hamburg", "{\"Berlin\";\"Hamburg\"}"),
+          {"A1;A2;B1", "{\"A1\";\"A2\";\"B1\"}"},
           {"$5;1000;7%;5/6;8\" wide;10:30", "{5;1000;0.07;\"5/6\";\"8\\\" wide\";0.4375}"}}) {
         expression(0, typed);
         dialog.press("applybutton");
