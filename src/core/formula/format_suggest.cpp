@@ -1,5 +1,6 @@
 #include "core/formula/format_suggest.h"
 
+#include "core/format/format_render.h"
 #include "core/format/quantity.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/expr.h"
@@ -8,6 +9,7 @@
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 static constexpr int DEEPEST = 500;           // nested deeper than that, a formula suggests nothing
@@ -218,8 +220,19 @@ StyleFormat *format_suggest_for_values(QdlExprOp oper, const Value *value, const
     return quantity_format(quantity_result(operation_of(oper), there, written_number(second)));
 }
 
+// The sum of a time and a telephone number is beyond all calendars.
+static bool has_such_day(const Value *number, const StyleFormat *format)
+{
+    const double x = value_get_as_float(number);
+    constexpr double FAR = 1e6;
+    return std::abs(x) < FAR || !style_format_is_date_or_time(format) ||
+           format_value(format, number, nullptr, -1, nullptr) != value_error_name(ERROR_VALUE, true);
+}
+
 void value_look_like_operands(Value *result, const QdlExpr *expr, const EvalPos *epos)
 {
-    if (value_type_is_number(result->type))
-        value_set_fmt(result, OwnedFormat(auto_style_format_suggest(expr, epos)).get());
+    if (!value_type_is_number(result->type))
+        return;
+    const OwnedFormat format(auto_style_format_suggest(expr, epos));
+    value_set_fmt(result, format && has_such_day(result, format.get()) ? format.get() : nullptr);
 }

@@ -195,12 +195,12 @@ void wb_view_auto_expr(WorkbookView *wbv, const char *descr, const char *func_na
 }
 
 // As a cell would show it.
-static std::string shown_like_its_cells(const Value *result, const QdlExpr *call, const EvalPos &pos)
+static std::string shown_like_its_cells(Value *result, const QdlExpr *call, const EvalPos &pos)
 {
-    const OwnedFormat format(auto_style_format_suggest(call, &pos));
-    if (!format || !value_type_is_number(result->type))
+    value_look_like_operands(result, call, &pos);
+    if (!result->fmt || !value_type_is_number(result->type))
         return value_peek_string(result);
-    const std::string text = format_value(format.get(), result, nullptr, -1, workbook_date_conv(pos.sheet->workbook));
+    const std::string text = format_value(result->fmt, result, nullptr, -1, workbook_date_conv(pos.sheet->workbook));
     const size_t begin = text.find_first_not_of(' '), end = text.find_last_not_of(' ');
     return begin == std::string::npos ? value_peek_string(result) : text.substr(begin, end + 1 - begin);
 }

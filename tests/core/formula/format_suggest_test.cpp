@@ -183,6 +183,7 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"-A12", "-46392"},
         {"A8/A8", "1"},
         {"sum(A7:A9)", "27:02:03"},
+        {"A7+600000000-A7", "600000000"}, // a telephone number among times
         {"A12-A13", "12"},
         {"A13+7", "12/31/2026"},
         {"7+A13", "12/31/2026"},
