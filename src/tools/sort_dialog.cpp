@@ -222,16 +222,19 @@ void SortDialog::popup_menu(const GdkEvent *event)
     quadrel_popup_menu(GTK_MENU(menu), event);
 }
 
-// A column or row of the table; otherwise a heading; otherwise cells or a name, which may stand for anything.
+// A column or row of the table; otherwise a heading; otherwise cells or a name, which may stand for anything. Of a
+// whole sheet, "ID" is a column far beyond the list, too: one without a heading gives way to the heading that reads so.
 std::vector<int> SortDialog::typed_keys() const
 {
     const OwnedText text(g_strstrip(g_strdup(qdl_expr_entry_get_text(added))));
     int index;
     bool relative;
     const char *end = (table->is_cols ? col_parse : row_parse)(text.get(), &index, &relative);
-    if (end && !*end && index >= table->first() && index <= table->last())
+    const std::optional<int> headed = sort_key_headed(*table, text.get());
+    if (end && !*end && index >= table->first() && index <= table->last() &&
+        (!headed || !sort_key_header(*table, index).empty()))
         return table->keys(index, index);
-    if (const std::optional<int> headed = sort_key_headed(*table, text.get()))
+    if (headed)
         return {*headed};
     const OwnedValue value(qdl_expr_entry_parse_as_value(added, table->sheet));
     const Sheet *named = value ? value->v_range.a.sheet : nullptr;
