@@ -132,6 +132,10 @@ Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
     tools.after = tool_places(sheet);
     if (cutcopied)
         moved = relocated_range(relocation_by_shift(sheet, shift), *cutcopied);
+    // Pasted with new rows among them, copied ones would cover more than the room that was made for them.
+    const auto size = shift.is_cols ? range_width : range_height;
+    if (shift.is_insert && moved && size(&*moved) != size(&*cutcopied))
+        moved.reset();
     change_clipboard(wbc, cutcopied, moved);
     return Outcome::DONE;
 }

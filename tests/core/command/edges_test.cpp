@@ -425,6 +425,17 @@ TEST(Pasting, ACutTakesItsCellsFromWhereTheyAre)
     }
 }
 
+TEST(Pasting, ACopyEndsWhenOtherRowsComeAmongItsOwn)
+{
+    TestBook book("1\n2\n3\n=sum(A1:A3)");
+    const Range rows = {{0, 0}, {SHEET_MAX_COLS - 1, 2}};
+    qdl_app_clipboard_cut_copy(book.wbc, false, wb_control_cur_sheet_view(book.wbc), &rows, true);
+    (void)cmd_insert_rows(book.wbc, book.sheet(), 2, 3);
+    EXPECT_TRUE(qdl_app_clipboard_is_empty()) << "six rows would cover the last one and the total";
+    command_undo(book.wbc);
+    EXPECT_FALSE(qdl_app_clipboard_is_empty());
+}
+
 TEST(Pasting, LeavesAwayTheBorderThatEscapeHasTakenFromWhatWasCopied)
 {
     TestBook book("1\n2");
