@@ -17,6 +17,8 @@ static gint64 last_key = G_MININT64; // on the same clock
 
 static std::vector<HeldInput *> holding;
 
+static std::vector<std::vector<OwnedEvent> *> keepers; // null: what is typed from now on is for none
+
 static bool is_on_screen(GtkWindow *window)
 {
     return window && gtk_widget_get_mapped(GTK_WIDGET(window));
@@ -42,6 +44,8 @@ static void pass_on(GdkEvent *event, void *)
         break;
     case GDK_BUTTON_PRESS: // who clicks goes on there
         next.latest = 0;
+        if (keys_are_kept()) // and not in the cells that come next
+            keepers.back() = nullptr;
         break;
     case GDK_KEY_PRESS:
     case GDK_KEY_RELEASE:
@@ -161,8 +165,6 @@ bool begins_text(guint key)
     return key != GDK_KEY_space && gives_letter(key);
 }
 
-static std::vector<std::vector<OwnedEvent> *> keepers;
-
 KeptKeys::KeptKeys(std::vector<OwnedEvent> &keys)
 {
     keepers.push_back(&keys);
@@ -180,7 +182,7 @@ bool keys_are_kept()
 
 void keep_key(const GdkEventKey *event)
 {
-    if (keys_are_kept())
+    if (keys_are_kept() && keepers.back())
         keepers.back()->emplace_back(gdk_event_copy(reinterpret_cast<const GdkEvent *>(event)));
 }
 
