@@ -116,7 +116,7 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
             row_done();
         return true;
     });
-    if (columns.settle(workbook_date_conv(sheet->workbook)))
+    if (columns.settle(workbook_date_conv(sheet->workbook), forms.get()))
         sheet->text_forms = forms;
     for (const auto &[range, format] : digits.settle())
         sheet_style_apply_range(sheet, &range, mstyle_new_with_format(format.get()));
@@ -169,7 +169,7 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
         return true;
     });
     if (region->content.size() > 1) // a single one is pasted: it is what it would be if it were typed
-        columns.settle(date_conv);
+        columns.settle(date_conv, nullptr);
     for (const auto &[range, format] : digits.settle())
         region->partial_styles.push_back({range, OwnedStyle(mstyle_new_with_format(format.get()))});
     return parsed && !parseoptions->has_too_long_text ? region.release() : nullptr;

@@ -1,6 +1,8 @@
 #include "core/file/text_columns.h"
 
 #include "core/file/text_field.h"
+#include "core/file/text_forms.h"
+#include "core/format/captured_date.h"
 #include "core/format/typed_digits.h"
 #include "core/sheet/cell.h"
 
@@ -107,12 +109,43 @@ bool TextColumns::settle_order(const QdlDateConventions *date_conv) const
     return all_stay;
 }
 
-bool TextColumns::settle(const QdlDateConventions *date_conv) const
+// Each day is in its nearest year: in December "31/5" lies behind "7/6". Where they follow one another only in one year, they are
+// all of the present one.
+static void join_years(const std::vector<std::pair<Cell *, std::string>> &pairs, const QdlDateConventions *date_conv,
+                       TextForms *forms)
+{
+    std::vector<int> nearest, joined;
+    for (const auto &[cell, text] : pairs) {
+        GDate day;
+        if (is_text(cell) || !datetime_value_to_g(&day, cell->value, date_conv))
+            return; // a slip
+        nearest.push_back(value_get_as_int(cell->value));
+        if (g_date_valid_dmy(g_date_get_day(&day), g_date_get_month(&day), GDateYear(present_year())))
+            g_date_set_year(&day, GDateYear(present_year()));
+        joined.push_back(datetime_g_to_serial(&day, date_conv));
+    }
+    const auto follow = [](const std::vector<int> &days) {
+        return std::ranges::is_sorted(days) || std::ranges::is_sorted(days, std::greater());
+    };
+    if (follow(nearest) || !follow(joined))
+        return;
+    for (size_t i = 0; i < pairs.size(); ++i) {
+        Value *value = value_new_int(joined[i]);
+        value_set_fmt(value, pairs[i].first->value->fmt);
+        cell_assign_value(pairs[i].first, value);
+        if (forms)
+            forms->add(value, pairs[i].second);
+    }
+}
+
+bool TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) const
 {
     const auto is_slip = [](size_t others, size_t alike) { return others * 10 <= alike; };
     for (const Column &column : columns) {
         if (!column.has_day || !is_slip(column.no_days, column.pairs.size()))
             make_texts(column.pairs);
+        else
+            join_years(column.pairs, date_conv, forms);
         if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))
             make_texts(column.thousands);
     }

@@ -4,6 +4,8 @@
 //   follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026.
 // - Two numbers are a day only where nearly all of their column are, and one of them, such as 24/12 or 01/10, is nothing else: "5/6"
 //   may be a class.
+// - Days without their year are in the nearest one, as if they were typed, but all in the present one where they follow one another
+//   only there.
 // - "1.250" is no thousand where its column has "0.525" or "21.5", which were written with another country's point.
 // - Who writes "100,00-" writes "34-" as well. In other files that may be a mark.
 
@@ -15,13 +17,14 @@
 #include <vector>
 
 struct Cell;
+class TextForms;
 
 class TextColumns {
 public:
     // A field that no format tells what it is. The cell has its value, as it is read alone.
     void add(int col, Cell *cell, const std::string &text);
-    // When all are there. False where some days have the other order.
-    bool settle(const QdlDateConventions *date_conv) const;
+    // When all are there. False where some days have the other order. `forms` may be null.
+    bool settle(const QdlDateConventions *date_conv, TextForms *forms) const;
 
 private:
     using Fields = std::vector<std::pair<Cell *, std::string>>;

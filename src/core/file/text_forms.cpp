@@ -45,6 +45,29 @@ static char mark_of(const StyleFormat *form)
     return mark == std::string::npos ? 0 : form->format[mark];
 }
 
+static bool has_year(const StyleFormat *format)
+{
+    return format->format.find('y') != std::string::npos;
+}
+
+// Days, moments and times, but not "Jan 2027"; -1 for all others.
+static int kind_of_date(const StyleFormat *format)
+{
+    if (!style_format_is_date(format))
+        return style_format_is_date_or_time(format) ? 2 : -1;
+    return format->format.find('d') == std::string::npos ? -1 : format->sections.front().has_time;
+}
+
+// Empty where that reads as another number: a format may have no seconds, or two digits for 1948.
+static std::string text_in(const StyleFormat *format, const Value *value, const QdlDateConventions *date_conv)
+{
+    const std::string text(without_spaces_around(format_value(format, value, nullptr, -1, date_conv)));
+    const OwnedValue back(format_match_number(text.c_str(), nullptr, date_conv));
+    constexpr double MILLISECOND = 1. / 86400000;
+    const double most = style_format_is_date_or_time(format) ? MILLISECOND : 0;
+    return back && std::abs(value_get_as_float(back.get()) - value_get_as_float(value)) <= most ? text : "";
+}
+
 SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())
 {
     if (file)
@@ -56,6 +79,10 @@ SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())
                 columns.insert(cell->pos.col);
             if (pair)
                 pairs.try_emplace({cell->pos.col, mark_of(pair.get())}, std::move(pair));
+            else if (StyleFormat *format = cell->value->fmt; format && columns.contains(cell->pos.col))
+                if (const int kind = kind_of_date(format); kind == 2 || (kind >= 0 && has_year(format)))
+                    if (OwnedFormat &form = dates[{cell->pos.col, kind}]; !form)
+                        form.reset(style_format_ref(format));
         });
 }
 
@@ -67,18 +94,16 @@ std::string SheetAsText::text(const Cell *number) const
         return "";
     if (const std::string *text = format == value->fmt ? file->find(value) : nullptr)
         return *text;
-    const bool has_year = format->format.find('y') != std::string::npos;
-    if (style_format_is_date(format) && !has_year) { // next year it would be another day
-        const auto pair = pairs.find({number->pos.col, mark_of(format)});
-        format = pair == pairs.end() ? style_format_default_date() : pair->second.get();
-    }
     const QdlDateConventions *date_conv = cell_date_conv(number);
-    const std::string text(without_spaces_around(format_value(format, value, nullptr, -1, date_conv)));
-    const OwnedValue back(format_match_number(text.c_str(), nullptr, date_conv));
-    constexpr double MILLISECOND = 1. / 86400000;
-    const bool is_same =
-        back && (style_format_is_date_or_time(format)
-                     ? std::abs(value_get_as_float(back.get()) - value_get_as_float(value)) < MILLISECOND
-                     : value_get_as_float(back.get()) == value_get_as_float(value));
-    return is_same ? text : "";
+    if (const int kind = kind_of_date(format); kind >= 0 && format == value->fmt) { // nobody has chosen another look
+        const bool lacks_year = kind != 2 && !has_year(format);
+        if (const auto pair = pairs.find({number->pos.col, mark_of(format)}); lacks_year && pair != pairs.end())
+            return text_in(pair->second.get(), value, date_conv);
+        if (const auto date = dates.find({number->pos.col, kind}); date != dates.end())
+            if (std::string text = text_in(date->second.get(), value, date_conv); !text.empty())
+                return text;
+        if (lacks_year) // next year it would be another day
+            format = style_format_default_date();
+    }
+    return text_in(format, value, date_conv);
 }

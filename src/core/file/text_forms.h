@@ -1,8 +1,8 @@
 // How a sheet that was read from a text file is written into one again.
 //
 // What nobody has changed goes back as it stood: "3 May" may be a street, "9/12/2026" an invoice, and a program wrote "19%" that
-// reads it again. What is new in a column with such fields is written as it is shown, where that reads as the same number. A column of
-// results has the form that every program reads.
+// reads it again. What is new in a column with such fields is written as it is shown, days and times like the others there, where that
+// reads as the same number. A column of results has the form that every program reads.
 
 #pragma once
 
@@ -36,4 +36,5 @@ private:
     const TextForms *file;                             // or null
     std::set<int> columns;                             // that have fields of the file with a look of their own
     std::map<std::pair<int, char>, OwnedFormat> pairs; // of "5/6" and "5-6", by their columns and marks
+    std::map<std::pair<int, int>, OwnedFormat> dates;  // of other days, of moments and of times
 };

@@ -443,6 +443,10 @@ TEST(TextFormat, WhatIsNewLooksAsItIsShown)
     } cases[] = {
         {"\"Dec 2026\"\n12/24/2026\n", "12/31/2026", "12/31/2026"}, // the month stands above its days
         {"\"10 %\"\n19%\n$5\n", "7%", "7%"},
+        {"11/28/2026\n", "12/1/26", "12/1/2026"},
+        {"\"Dec 24\"\n", "1/6/2027", "1/6/2027"}, // keeps its year
+        {"12/24/26\n", "5/3/1948", "5/3/1948"},
+        {"\"12/25/2026 0:00\"\n", "12/26/2026 13:30:15", "\"12/26/2026 13:30:15\""},
         {"\"12/25/2026 0:00\"\n\"12/25/2026 1:00\"\n", "12/26/2026 13:30", "\"12/26/2026 13:30\""},
         {"12-14\n5/1\n3a\n", "4/2", "4/2"}, // houses
         {"0-0\n1-3\n", "2-1", "2-1"},       // results
@@ -477,6 +481,14 @@ TEST(TextFormat, TwoNumbersAreADayWhereTheirColumnHasOneForSure)
                   19);
         for (int row = 1; row < 4; ++row)
             EXPECT_EQ(sheet_cell_get_value(sheet, 1, row)->type, VALUE_STRING);
+    });
+    std::string year; // its days follow one another, whatever today is
+    for (int month = 1; month <= 12; ++month)
+        year += text_printf("%d/20\n", month);
+    import_text(year.c_str(), [](const Workbook *wb) {
+        for (int row = 1; row < 12; ++row)
+            EXPECT_LT(value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row - 1)),
+                      value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row)));
     });
 }
 
