@@ -66,9 +66,10 @@ static void cancel_window(GtkWindow *window)
 namespace
 {
 // A text is no answer to a message, nor is the Enter that ends it. One that comes between the cells that somebody fills takes no
-// key at all until it has been seen for half a second without one.
+// key at all until it has been seen for half a second without one. Who begins the first text there after a longer pause has read
+// it, and means no other cell; who has typed on before looks at the paper.
 struct Unread {
-    bool is_between_cells, is_seen = false, in_text = false;
+    bool is_between_cells, is_seen = false, in_text = false, is_read = false, is_typed_on = false;
     guint32 since = 0; // in milliseconds, on the display's clock
 };
 } // namespace
@@ -89,10 +90,14 @@ static gboolean typed_into_message(GtkWidget *message, GdkEventKey *event, Unrea
     const bool may_be_read = !unread->is_between_cells || (unread->is_seen && later > 500);
     if (!is_letter && !unread->in_text && may_be_read)
         return false;
+    if (unread->is_seen && !unread->is_typed_on && later > 1500)
+        unread->is_read = true;
     if (later > 0)
         unread->since = event->time;
     unread->in_text = is_letter || (unread->in_text && event->keyval == GDK_KEY_space);
-    keep_key(event);
+    unread->is_typed_on |= unread->in_text;
+    if (!unread->is_read)
+        keep_key(event);
     gtk_widget_error_bell(message);
     return true;
 }

@@ -226,23 +226,37 @@ TEST(Keyboard, CorrectsWhatWasFound)
     EXPECT_EQ(window.selection(), "$A$3"); // it has moved up
 }
 
-// Who typed the right text into the message types it once more behind "Re-Edit".
+// Who typed the right text into the message types it once more behind "Re-Edit", or lets it be. What was typed behind a click was
+// meant for the cell that was clicked, which the message kept from being chosen.
 TEST(Keyboard, PutsNoCorrectionThatWasTypedIntoTheMessageIntoTheNextCell)
 {
-    Hands hands;
-    AppWindow window("1\n2");
-    window.click("B1");
-    const auto correct = [](void *) -> gboolean {
-        if (!modal_dialog())
-            return G_SOURCE_CONTINUE;
-        Hands::current->type("=sum(A1:A2)\n");
-        gtk_dialog_response(modal_dialog(), GTK_RESPONSE_YES);
-        return G_SOURCE_REMOVE;
-    };
-    g_timeout_add(20, correct, nullptr);
-    hands.type("=sumn(A1:A2)\n");
-    hands.type("sum\n");
-    EXPECT_EQ(window.book.entered("B1") + window.book.entered("B2") + window.selection(), "=sum(A1:A2)$B$2");
+    enum Way { AT_ONCE, BEHIND_A_CLICK, HAVING_READ_IT };
+    for (const Way way : {AT_ONCE, BEHIND_A_CLICK, HAVING_READ_IT}) {
+        Hands hands;
+        AppWindow window("1\n2");
+        window.click("B1");
+        const std::function<void()> type_on = [&] {
+            if (way == BEHIND_A_CLICK)
+                window.click("D1");
+            else if (way == HAVING_READ_IT)
+                run_for(1.8);
+            hands.type(way == BEHIND_A_CLICK ? "12\n" : "=sum(A1:A2)\n");
+            gtk_dialog_response(modal_dialog(), way == HAVING_READ_IT ? GTK_RESPONSE_NO : GTK_RESPONSE_YES);
+        };
+        const auto correct = [](void *type_on) -> gboolean {
+            if (!modal_dialog())
+                return G_SOURCE_CONTINUE;
+            (*static_cast<const std::function<void()> *>(type_on))();
+            return G_SOURCE_REMOVE;
+        };
+        g_timeout_add(20, correct, const_cast<std::function<void()> *>(&type_on));
+        hands.type("=sumn(A1:A2)\n");
+        if (way != HAVING_READ_IT)
+            hands.type("sum\n");
+        hands.settle();
+        EXPECT_EQ(window.book.entered("B1"), way == HAVING_READ_IT ? "=sumn(A1:A2)" : "=sum(A1:A2)");
+        EXPECT_EQ(window.book.entered("B2") + window.selection(), "$B$2") << way;
+    }
 }
 
 // Another program takes its time to hand over what was copied there.

@@ -29,8 +29,8 @@ private:
 class SheetAsText {
 public:
     explicit SheetAsText(Sheet *sheet);
-    std::string
-    text(const Cell *number) const; // empty for what the file doesn't tell: it has the form that every program reads
+    // Empty for what the file doesn't tell: that has the form that every program reads.
+    std::string text(const Cell *number) const;
 
 private:
     const TextForms *file;                             // or null
