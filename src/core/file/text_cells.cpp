@@ -116,7 +116,8 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
             row_done();
         return true;
     });
-    if (columns.settle(workbook_date_conv(sheet->workbook), forms.get()))
+    if (columns.settle(workbook_date_conv(sheet->workbook),
+                       forms.get())) // else new days would have another order there
         sheet->text_forms = forms;
     for (const auto &[range, format] : digits.settle())
         sheet_style_apply_range(sheet, &range, mstyle_new_with_format(format.get()));

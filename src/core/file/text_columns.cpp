@@ -62,7 +62,7 @@ void TextColumns::add(int col, Cell *cell, const std::string &text)
     }
 }
 
-static void make_texts(const std::vector<std::pair<Cell *, std::string>> &fields)
+static void make_texts(const TextFields &fields)
 {
     for (const auto &[cell, text] : fields)
         if (!is_text(cell))
@@ -81,8 +81,7 @@ void TextColumns::settle_signs(const QdlDateConventions *date_conv) const
 }
 
 // Empty where a day doesn't exist in the other order.
-static std::vector<OwnedValue> read_all(const std::vector<std::pair<Cell *, std::string>> &exchanged,
-                                        const QdlDateConventions *date_conv)
+static std::vector<OwnedValue> read_all(const TextFields &exchanged, const QdlDateConventions *date_conv)
 {
     std::vector<OwnedValue> days;
     for (const auto &[cell, text] : exchanged)
@@ -111,8 +110,7 @@ bool TextColumns::settle_order(const QdlDateConventions *date_conv) const
 
 // Each day is in its nearest year: in December "31/5" lies behind "7/6". Where they follow one another only in one year, they are
 // all of the present one.
-static void join_years(const std::vector<std::pair<Cell *, std::string>> &pairs, const QdlDateConventions *date_conv,
-                       TextForms *forms)
+static void join_years(const TextFields &pairs, const QdlDateConventions *date_conv, TextForms *forms)
 {
     std::vector<int> nearest, joined;
     for (const auto &[cell, text] : pairs) {

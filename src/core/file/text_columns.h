@@ -19,6 +19,8 @@
 struct Cell;
 class TextForms;
 
+using TextFields = std::vector<std::pair<Cell *, std::string>>;
+
 class TextColumns {
 public:
     // A field that no format tells what it is. The cell has its value, as it is read alone.
@@ -27,14 +29,13 @@ public:
     bool settle(const QdlDateConventions *date_conv, TextForms *forms) const;
 
 private:
-    using Fields = std::vector<std::pair<Cell *, std::string>>;
     struct Column {
         bool exist_here = true; // its whole dates, in the country's order
-        Fields exchanged;       // the same in the other order
-        Fields pairs;
+        TextFields exchanged;   // the same in the other order
+        TextFields pairs;
         size_t no_days = 0; // of the pairs
         bool has_day = false;
-        Fields thousands;
+        TextFields thousands;
         size_t no_thousands = 0;
         bool has_fraction = false; // such as "0.525", which is never a slip
     };
@@ -43,6 +44,6 @@ private:
     bool settle_order(const QdlDateConventions *date_conv) const;
 
     std::vector<Column> columns;
-    Fields signs_behind; // that may be marks
+    TextFields signs_behind; // that may be marks
     bool has_sign_behind = false;
 };

@@ -50,12 +50,13 @@ static bool has_year(const StyleFormat *format)
     return format->format.find('y') != std::string::npos;
 }
 
-// Days, moments and times, but not "Jan 2027"; -1 for all others.
-static int kind_of_date(const StyleFormat *format)
+static DateKind kind_of_date(const StyleFormat *format)
 {
     if (!style_format_is_date(format))
-        return style_format_is_date_or_time(format) ? 2 : -1;
-    return format->format.find('d') == std::string::npos ? -1 : format->sections.front().has_time;
+        return style_format_is_date_or_time(format) ? DateKind::TIME : DateKind::NONE;
+    if (format->format.find('d') == std::string::npos) // "Jan 2027"
+        return DateKind::NONE;
+    return format->sections.front().has_time ? DateKind::MOMENT : DateKind::DAY;
 }
 
 // Empty where that reads as another number: a format may have no seconds, or two digits for 1948.
@@ -80,7 +81,8 @@ SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())
             if (pair)
                 pairs.try_emplace({cell->pos.col, mark_of(pair.get())}, std::move(pair));
             else if (StyleFormat *format = cell->value->fmt; format && columns.contains(cell->pos.col))
-                if (const int kind = kind_of_date(format); kind == 2 || (kind >= 0 && has_year(format)))
+                if (const DateKind kind = kind_of_date(format);
+                    kind == DateKind::TIME || (kind != DateKind::NONE && has_year(format)))
                     if (OwnedFormat &form = dates[{cell->pos.col, kind}]; !form)
                         form.reset(style_format_ref(format));
         });
@@ -95,8 +97,9 @@ std::string SheetAsText::text(const Cell *number) const
     if (const std::string *text = format == value->fmt ? file->find(value) : nullptr)
         return *text;
     const QdlDateConventions *date_conv = cell_date_conv(number);
-    if (const int kind = kind_of_date(format); kind >= 0 && format == value->fmt) { // nobody has chosen another look
-        const bool lacks_year = kind != 2 && !has_year(format);
+    if (const DateKind kind = kind_of_date(format);
+        kind != DateKind::NONE && format == value->fmt) { // nobody has chosen another look
+        const bool lacks_year = kind != DateKind::TIME && !has_year(format);
         if (const auto pair = pairs.find({number->pos.col, mark_of(format)}); lacks_year && pair != pairs.end())
             return text_in(pair->second.get(), value, date_conv);
         if (const auto date = dates.find({number->pos.col, kind}); date != dates.end())

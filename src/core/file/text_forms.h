@@ -26,6 +26,8 @@ private:
     std::map<std::pair<double, std::string>, std::string> texts; // by number and format
 };
 
+enum class DateKind { NONE, DAY, MOMENT, TIME };
+
 class SheetAsText {
 public:
     explicit SheetAsText(Sheet *sheet);
@@ -33,8 +35,8 @@ public:
     std::string text(const Cell *number) const;
 
 private:
-    const TextForms *file;                             // or null
-    std::set<int> columns;                             // that have fields of the file with a look of their own
-    std::map<std::pair<int, char>, OwnedFormat> pairs; // of "5/6" and "5-6", by their columns and marks
-    std::map<std::pair<int, int>, OwnedFormat> dates;  // of other days, of moments and of times
+    const TextForms *file;                                 // or null
+    std::set<int> columns;                                 // that have fields of the file with a look of their own
+    std::map<std::pair<int, char>, OwnedFormat> pairs;     // of "5/6" and "5-6", by their columns and marks
+    std::map<std::pair<int, DateKind>, OwnedFormat> dates; // of other days, of moments and of times
 };

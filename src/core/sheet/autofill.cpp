@@ -140,19 +140,21 @@ static bool date_of(GDate *date, const Item &item, const QdlDateConventions *con
     return g_date_valid(date);
 }
 
-// Days that are typed without their year are in the nearest one: in December "31 Mar" lies ahead of the "30 Jun" that follows it.
 static void join_years(std::vector<Item> &items, const QdlDateConventions *conv)
 {
-    constexpr int LONGER_HALF = 184, SHORTER_HALF = 181; // of a year, which may be the step: ahead, not back
     for (size_t i = items.size() - 1; i-- > 0;) {
-        const double ahead = value_get_as_float(items[i + 1].value.get()) - value_get_as_float(items[i].value.get());
-        GDate date;
-        if (!items[i].lacks_year || (ahead > -SHORTER_HALF && ahead <= LONGER_HALF) || !date_of(&date, items[i], conv))
+        GDate date, next;
+        if (!items[i].lacks_year || !date_of(&date, items[i], conv) || !date_of(&next, items[i + 1], conv))
             continue;
-        ahead > 0 ? g_date_add_years(&date, 1) : g_date_subtract_years(&date, 1);
-        StyleFormat *format = items[i].value->fmt;
-        OwnedValue joined(value_new_int(datetime_g_to_serial(&date, conv)));
-        value_set_fmt(joined.get(), format);
+        const GDate typed = date;
+        day_join_year(&date, next);
+        const int moved = g_date_days_between(&typed, &date);
+        if (moved == 0)
+            continue;
+        const Value *day = items[i].value.get();
+        OwnedValue joined(day->type == VALUE_INTEGER ? value_new_int(value_get_as_int(day) + moved)
+                                                     : value_new_float(value_get_as_float(day) + moved));
+        value_set_fmt(joined.get(), day->fmt);
         items[i].value = std::move(joined);
     }
 }
@@ -164,6 +166,8 @@ static void find_date_step(Group &group, const QdlDateConventions *conv)
     bool valid = true;
     for (const Item &item : group.items)
         valid &= date_of(&days.emplace_back(), item, conv);
+    if (!valid && group.kind != Kind::DayDate)
+        return;
     if (!valid || g_date_compare(&days.end()[-2], &days.back()) == 0) {
         group.kind = Kind::Number;
     } else if (group.kind == Kind::DayDate) {
@@ -201,13 +205,12 @@ static void find_step(Group &group, bool singleton, const QdlDateConventions *co
         return;
     }
     if (group.kind == Kind::DayDate || group.kind == Kind::MonthDate || group.kind == Kind::YearDate) {
+        group.months.months = !singleton ? 0 : group.kind == Kind::YearDate ? 12 : 1;
         join_years(group.items, conv);
         if (previous)
             find_date_step(group, conv);
         else if (group.kind == Kind::DayDate)
             group.kind = Kind::Number;
-        else if (singleton)
-            group.months.months = group.kind == Kind::YearDate ? 12 : 1;
     }
     if (group.kind != Kind::Number)
         return;

@@ -15,6 +15,16 @@ std::optional<MonthSteps> month_steps(const std::vector<GDate> &days)
     return months && (at_ends || same_day(previous)) ? std::optional(MonthSteps{months, at_ends}) : std::nullopt;
 }
 
+void day_join_year(GDate *previous, const GDate &next)
+{
+    constexpr int LONGER_HALF = 184, SHORTER_HALF = 181; // of a year, which may be the step: ahead, not back
+    const int ahead = g_date_days_between(previous, &next);
+    if (ahead > LONGER_HALF)
+        g_date_add_years(previous, 1);
+    else if (ahead <= -SHORTER_HALF)
+        g_date_subtract_years(previous, 1);
+}
+
 bool month_steps_add(GDate *day, const MonthSteps &steps, int count)
 {
     constexpr int LAST_YEAR = 9999;

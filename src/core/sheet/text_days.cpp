@@ -230,17 +230,6 @@ static bool day_is_behind_month(const TextParts &previous, const TextParts &last
     return false;
 }
 
-// Where no year is written each day is in the nearest one, and "28 Dec" may lie behind "4 Jan".
-static int across_new_year(int previous, int day)
-{
-    GDate date = date_of(previous);
-    if (day - previous > 180)
-        g_date_add_years(&date, 1);
-    else if (previous - day > 180)
-        g_date_subtract_years(&date, 1);
-    return int(g_date_get_julian(&date));
-}
-
 // One number that moves may be anything, as in "Room 4/11" and "Room 4/12", or "10/2" and "20/2", but for a leading one that
 // moves day by day, and any that moves by weeks.
 static bool must_be_day(const TextDay &day, const TextParts &previous, const TextParts &last)
@@ -262,9 +251,12 @@ std::vector<TextDay> moving_days(const TextParts &previous, const TextParts &las
         return {};
     for (size_t i = 0; i < found.size(); ++i) {
         TextDay &day = found[i];
-        const int from = day.year < last.size() ? before[i].julian : across_new_year(before[i].julian, day.julian);
-        day.by_days = day.julian - from;
-        day.by_months = month_steps({date_of(from), date_of(day.julian)}).value_or(MonthSteps());
+        GDate from = date_of(before[i].julian);
+        const GDate to = date_of(day.julian);
+        if (day.year == last.size())
+            day_join_year(&from, to);
+        day.by_days = g_date_days_between(&from, &to);
+        day.by_months = month_steps({from, to}).value_or(MonthSteps());
     }
     // "25-31 Jan" and "22-28 Feb" are four weeks apart, though both end with their month.
     if (std::ranges::all_of(found, [](const TextDay &day) { return std::abs(day.by_days) == 28; }) &&

@@ -169,9 +169,9 @@ TEST(Autofill, ContinuesDaysWithoutTheirYear)
 // No decimal number is an hour. What is filled equals what a person types.
 TEST(Autofill, ContinuesTimesAsTheyAreTyped)
 {
-    for (const auto &[first, second] :
-         {std::pair("9:00", "10:00"), std::pair("8:10", "8:30"), std::pair("10:00", "9:59"),
-          std::pair("1/15/2024 10:00", "1/15/2024 10:30"), std::pair("23:30", "0:00")}) {
+    for (const auto &[first, second] : {std::pair("9:00", "10:00"), std::pair("8:10", "8:30"),
+                                        std::pair("10:00", "9:59"), std::pair("1/15/2024 10:00", "1/15/2024 10:30"),
+                                        std::pair("1/15 8:30", "1/16 8:30"), std::pair("23:30", "0:00")}) {
         TestBook book;
         book.type("A1", first);
         book.type("A2", second);
