@@ -22,8 +22,7 @@ static bool is_range_sign(const std::string &text)
     return text.find('-') != text.npos || text.find("\u2013") != text.npos;
 }
 
-// As in "Week 3, Jan 18", "Week 3 - Jan 18" and "Jan '27".
-static bool parts_number_from_month(const std::string &text)
+bool parts_number_from_month(const std::string &text)
 {
     return text.find_first_of(",:;()'") != text.npos || text.find(" -") != text.npos ||
            text.find(" \u2013") != text.npos;
@@ -244,8 +243,15 @@ static bool must_be_day(const TextDay &day, const TextParts &previous, const Tex
 std::vector<TextDay> moving_days(const TextParts &previous, const TextParts &last)
 {
     const bool is_behind = day_is_behind_month(previous, last);
-    const std::vector<TextDay> before = text_days(previous, is_behind);
-    std::vector<TextDay> found = text_days(last, is_behind);
+    std::vector<TextDay> before = text_days(previous, is_behind), found = text_days(last, is_behind);
+    // "31" looks like the other end in "Week 31: 2 Aug", and "32" doesn't in "Week 32: 9 Aug".
+    const auto drop_ends_unlike = [&](std::vector<TextDay> &days, const std::vector<TextDay> &others) {
+        std::erase_if(days, [&](const TextDay &day) {
+            return day.month == last.size() && std::ranges::find(others, day.day, &TextDay::day) == others.end();
+        });
+    };
+    drop_ends_unlike(before, found);
+    drop_ends_unlike(found, before);
     const auto places = [](const TextDay &day) { return std::pair(day.day, day.year); };
     if (!std::ranges::equal(before, found, {}, places, places))
         return {};

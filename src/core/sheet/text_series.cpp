@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/calendar_names.h"
+#include "core/format/captured_date.h"
 #include "core/format/format.h"
 #include "core/sheet/text_days.h"
 
@@ -233,6 +234,14 @@ std::optional<TextSeries::Period> TextSeries::find_period(const TextParts &parts
     return std::nullopt;
 }
 
+static int64_t calendar_week(int64_t julian)
+{
+    GDate date;
+    g_date_clear(&date, 1);
+    g_date_set_julian(&date, guint32(julian));
+    return g_date_get_iso8601_week_of_year(&date);
+}
+
 // Weeks are counted from a Monday long ago.
 static int64_t week_count(int year, int64_t week)
 {
@@ -259,7 +268,7 @@ void TextSeries::set_period(TextParts &parts, int64_t count) const
         GDate thursday; // belongs to the same year as its week
         g_date_set_julian(&thursday, guint32(count * 7 + 4));
         year.number = g_date_get_year(&thursday);
-        part.number = (g_date_get_day_of_year(&thursday) - 1) / 7 + 1;
+        part.number = calendar_week(g_date_get_julian(&thursday));
         if (period->year < period->place) // "2026-W53" is followed by "2027-W01"
             part.digits = 2;
     }
@@ -267,6 +276,18 @@ void TextSeries::set_period(TextParts &parts, int64_t count) const
         year.number %= 100;
         year.digits = 2;
     }
+}
+
+// "KW 52 (21.12.)" and "KW 53 (28.12.)" are followed by "KW 1 (4.1.)": both weeks are those of their days.
+void TextSeries::find_week(const TextParts &previous)
+{
+    const TextDay &day = days.front();
+    for (size_t i = 0; day.by_days % 7 == 0 && day.by_months.months == 0 && i < last.size(); ++i)
+        if (last[i].is_number && periods_per_year(last, i) == 0 && last[i].number == calendar_week(day.julian) &&
+            previous[i].number == calendar_week(day.julian - day.by_days)) {
+            week = i;
+            steps[i] = 0;
+        }
 }
 
 void TextSeries::count_days(const TextParts &previous)
@@ -298,8 +319,18 @@ void TextSeries::count_days(const TextParts &previous)
                 const bool is_short = previous[part].text.size() == 1 || last[part].text.size() == 1; // "1.03."
                 last[part].digits = part == day.year || is_short ? last[part].digits : digits;
             }
-    if (!period || text_month(last, period->place) < 0)
+    if (!period) {
+        find_week(previous);
         return;
+    }
+    // Weeks of a course go on where those of the calendar begin anew: "Week 8: 28/12/2026" and "Week 9: 4/1/2027".
+    const int64_t places = last[period->place].number - previous[period->place].number;
+    const bool is_of_course =
+        period->per_year == 0 && places > 0 && last[period->year].number > previous[period->year].number;
+    if (text_month(last, period->place) < 0 && !is_of_course)
+        return;
+    if (is_of_course)
+        steps[period->place] = places;
     period_step = 0;
     if (std::ranges::none_of(days,
                              [&](const TextDay &day) { return day.year == period->year; })) // "Invoice 2042, 4 Jan"
@@ -378,6 +409,44 @@ static int64_t joined_numbers(const TextParts &parts, size_t whole)
     return is_amount ? int64_t(std::pow(10, minutes.size())) : 0;
 }
 
+void TextSeries::join_numbers(const TextParts &previous)
+{
+    int digits = 1; // of hours: "06:00-14:00" and "14:00-22:00" are followed by "22:00-06:00"
+    for (size_t i = 0; i < last.size(); ++i) {
+        const int64_t full = joined_numbers(last, i);
+        if (!full || full != joined_numbers(previous, i) ||
+            (!steps[i] && !steps[i + 2])) // the length in "08:00 (1:30)"
+            continue;
+        joined[i] = full;
+        if (full == 60)
+            digits = std::max({digits, previous[i].digits, last[i].digits});
+    }
+    for (const auto &[whole, full] : joined)
+        if (full == 60)
+            last[whole].digits = digits;
+}
+
+// "Rent Nov 26" and "Rent Dec 26", where the day would stand before the month. As months they are at most half a year apart.
+std::optional<TextSeries::Period> TextSeries::month_with_short_year(const TextParts &previous, const TextParts &last)
+{
+    for (size_t i = 2; !format_month_before_day() && i < last.size(); ++i) {
+        const Period found = {i - 2, i, 12};
+        const auto has_it = [&](const TextParts &parts) {
+            const bool has_day = i >= 4 && parts[i - 4].is_number && parts[i - 4].number <= 31 &&
+                                 !parts_number_from_month(parts[i - 3].text);
+            return text_month(parts, i - 2) >= 0 && parts[i].is_number && parts[i].text.size() == 2 && !has_day &&
+                   parts[i - 1].text.find_first_not_of(" .-") == std::string::npos &&
+                   std::abs(2000 + parts[i].number - present_year()) <= 1;
+        };
+        if (!has_it(previous) || !has_it(last))
+            continue;
+        const int64_t months = std::abs(count(last, found) - count(previous, found));
+        if (months >= 1 && months <= 6)
+            return found;
+    }
+    return std::nullopt;
+}
+
 std::optional<TextSeries> TextSeries::through(const TextParts &previous, const TextParts &last)
 {
     const auto fits = [](const TextPart &a, const TextPart &b) {
@@ -385,7 +454,11 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
     };
     if (std::ranges::equal(previous, last, fits)) {
         TextSeries series(previous, last);
-        const std::optional<Period> before = find_period(previous);
+        std::optional<Period> before = find_period(previous);
+        const std::optional<Period> month =
+            series.period || before ? std::nullopt : month_with_short_year(previous, last);
+        if (month)
+            series.period = before = month;
         if (!series.period || !before || before->place != series.period->place ||
             before->per_year != series.period->per_year)
             series.period.reset();
@@ -400,11 +473,10 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
                 series.steps[i] = last[i].places[size_t(list)] - previous[i].places[size_t(list)];
         if (is_season(previous) && is_season(last))
             series.steps[2] = series.steps[0]; // also from "1998/99" to "1999/00"
-        series.count_days(previous);
-        for (size_t i = 0; i < last.size(); ++i)
-            if (const int64_t full = joined_numbers(last, i);
-                full && full == joined_numbers(previous, i) && series.days.empty() && !series.period)
-                series.joined[i] = full;
+        if (!month)
+            series.count_days(previous);
+        if (series.days.empty() && !series.period)
+            series.join_numbers(previous);
         if (series.days.empty() && begins_anew(previous, last)) {
             series.steps.assign(last.size(), 0);
             series.steps.back() = 1;
@@ -447,6 +519,8 @@ std::string TextSeries::text(int64_t so_many) const
         set_period(parts, count(last, *period) + so_many * period_step);
     for (const TextDay &day : days)
         text_day_set(parts, day, int(so_many));
+    if (week < parts.size())
+        parts[week].number = calendar_week(days.front().julian + int(so_many) * days.front().by_days);
     std::string text;
     for (size_t i = 0; i < parts.size(); ++i) {
         const TextPart &part = parts[i];
@@ -465,7 +539,8 @@ std::string TextSeries::text(int64_t so_many) const
         const bool is_of_day = std::ranges::any_of(days, [i](const TextDay &day) {
             return i == day.day || i == day.month || i == day.year || i == day.weekday;
         });
-        const bool moves = steps[i] || is_of_day || (period_step && (i == period->place || i == period->year));
+        const bool moves =
+            steps[i] || is_of_day || i == week || (period_step && (i == period->place || i == period->year));
         const bool ends_season = i == 2 && steps[0] && is_season(last);
         const int64_t number =
             ends_season ? (last[0].number + so_many * steps[0] + 1) % 100 : part.number + so_many * steps[i];

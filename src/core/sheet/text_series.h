@@ -60,8 +60,11 @@ private:
         int per_year;       // 0: weeks, of which some years have one more
     };
     void count_days(const TextParts &previous);
+    void find_week(const TextParts &previous);
+    void join_numbers(const TextParts &previous);
 
     static std::optional<Period> find_period(const TextParts &parts);
+    static std::optional<Period> month_with_short_year(const TextParts &previous, const TextParts &last);
     static int64_t count(const TextParts &parts, const Period &period);
     void set_period(TextParts &parts, int64_t count) const;
 
@@ -73,4 +76,5 @@ private:
     // Two numbers that count as one, as in "1.80 m" and "8:30": by the first one's place, how many of the second make one of it.
     std::map<size_t, int64_t> joined;
     std::vector<TextDay> days; // that go on with the calendar
+    size_t week = SIZE_MAX;    // among the parts, where it is that of the first day
 };

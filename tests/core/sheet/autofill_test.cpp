@@ -1,6 +1,7 @@
 // Autofill: how each kind of series goes on.
 
 #include "base/text.h"
+#include "core/format/captured_date.h"
 #include "core/formula/parser.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/autofill.h"
@@ -247,6 +248,9 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
         {"due 31 Jan\ndue 28 Feb", "due 31 Mar due 30 Apr"},
         {"Wed 31 Mar 2027\nWed 30 Jun 2027", "Thu 30 Sep 2027 Fri 31 Dec 2027"},
         {"rent 11/1/2026\nrent 12/1/2026", "rent 1/1/2027 rent 2/1/2027"},
+        {"Week 8: 12/28/2026\nWeek 9: 1/4/2027", "Week 10: 1/11/2027 Week 11: 1/18/2027"}, // of a course
+        {"06:00-14:00\n14:00-22:00", "22:00-06:00 06:00-14:00"},
+        {"08:00 (1:30)\n09:30 (1:30)", "11:00 (1:30) 12:30 (1:30)"},
         {"audit 3/1/25\naudit 3/1/26", "audit 3/1/27 audit 3/1/28"},
         {"lesson 12/24\nlesson 12/31", "lesson 1/7 lesson 1/14"},
         {"12/14-18\n12/21-25", "12/28-1 1/4-8"},
@@ -277,6 +281,18 @@ TEST(Autofill, ContinuesDaysAmongOtherWords)
     }
 }
 
+// Of two digits behind a month, where the day would stand before it.
+TEST(Autofill, KnowsTheYearOfAMonthAmongWords)
+{
+    const SessionIn germany("de_DE");
+    const int year = present_year() % 100;
+    for (const char *rent : {"Miete", "Whg 3: Miete"}) {
+        const TestBook book(text_printf("%s Nov %d\n%s Dez %d", rent, year, rent, year).c_str());
+        sheet_autofill(book.sheet(), false, 0, 0, 1, 2, 0, 3);
+        EXPECT_EQ(column(book, 2, 2), text_printf("%s Jan %d %s Feb %d", rent, year + 1, rent, year + 1));
+    }
+}
+
 TEST(Autofill, KnowsEndsOfMonthsByAllTexts)
 {
     const TestBook book("due 31 Mar 2026\ndue 30 Jun 2026\ndue 30 Sep 2026");
@@ -295,6 +311,9 @@ TEST(Autofill, KnowsWeekdaysThatAreCalledLikeMonths)
         {"it_IT", "lun 8\nmar 9", "mer 10 gio 11"},
         {"it_IT", "feb 24\nmar 24", "45383 45413"},
         {"de_DE", "Rate 15.11.\nRate 15.12.", "Rate 15.1. Rate 15.2."},
+        {"de_DE", "KW 53, 28.12.2026\nKW 1, 4.1.2027", "KW 2, 11.1.2027 KW 3, 18.1.2027"},
+        {"de_DE", "KW 52 (21.12.26)\nKW 53 (28.12.26)", "KW 1 (4.1.27) KW 2 (11.1.27)"},
+        {"de_DE", "Nr. 31: 16.8.-22.8.\nNr. 32: 23.8.-29.8.", "Nr. 33: 30.8.-5.9. Nr. 34: 6.9.-12.9."},
         {"de_DE", "1.11.26-30.11.26\n1.12.26-31.12.26", "1.1.27-31.1.27 1.2.27-28.2.27"},
         {"fr_FR", "8h30-9h15\n9h15-10h00", "10h00-10h45 10h45-11h30"},
         {"de_DE", "14.-18.12.\n21.-25.12.", "28.-1.1. 4.-8.1."},
