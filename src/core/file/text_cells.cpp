@@ -4,64 +4,27 @@
 #include "core/file/text_field.h"
 #include "core/file/text_forms.h"
 #include "core/format/recognise.h"
-#include "core/format/typed_digits.h"
+#include "core/formula/name.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
-#include <array>
-#include <map>
-#include <set>
-
-// ---- Digits
-
-namespace
-{
-// Where the fields of a column show such digits, the cells get the format as well: who corrects "01067" types its zero again. But
-// telephone numbers have any length.
-class DigitColumns {
-public:
-    using Run = std::pair<Range, OwnedFormat>;
-    // Row by row; `format` is what the field's value brought, or null.
-    void add(int col, int row, std::string_view text, StyleFormat *format);
-    std::vector<Run> settle(); // when all are there
-
-private:
-    std::vector<Run> runs;
-    std::array<size_t, SHEET_MAX_COLS> open = {}; // behind the run of each column that may go on; 0: none
-};
-} // namespace
-
-void DigitColumns::add(int col, int row, std::string_view text, StyleFormat *format)
-{
-    size_t &last = open[size_t(col)];
-    if (format && is_digits_format(format)) {
-        if (last && runs[last - 1].second.get() == format) {
-            runs[last - 1].first.end.row = row;
-            return;
-        }
-        runs.emplace_back(Range{{col, row}, {col, row}}, OwnedFormat(style_format_ref(format)));
-        last = runs.size();
-    } else if (last && !(are_digits(text) && text.size() == runs[last - 1].second->format.size())) {
-        last = 0; // after "01067", "10115" looks the same either way
-    }
-}
-
-std::vector<DigitColumns::Run> DigitColumns::settle()
-{
-    std::map<int, std::set<const StyleFormat *>> formats;
-    for (const auto &[range, format] : runs)
-        formats[range.start.col].insert(format.get());
-    std::erase_if(runs, [&](const Run &run) { return formats[run.first.start.col].size() > 1; });
-    return std::move(runs);
-}
-
-// ---- Rows
 
 static bool is_imported(const StfParseOptions *po, size_t column)
 {
     return column >= po->columns.size() || po->columns[column].is_imported;
+}
+
+// "= oak" is a remark: nobody has defined such a name.
+static void put_formula(Cell *cell, const std::string &text)
+{
+    cell_set_text(cell, text.c_str());
+    const auto is_unknown = [](const QdlExpr *node) {
+        return node->oper == QDL_EXPR_OP_NAME && node->name.named_expr->is_placeholder;
+    };
+    if (cell_has_expr(cell) && qdl_expr_find(cell->base.expression, is_unknown))
+        cell_set_value(cell, value_new_string(text.c_str()));
 }
 
 bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row,
@@ -70,16 +33,14 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
     g_return_val_if_fail(parseoptions != nullptr, false);
     g_return_val_if_fail(IS_SHEET(sheet), false);
     const TypingLocale locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
-    DigitColumns digits;
     TextColumns columns;
     const auto forms = std::make_shared<TextForms>();
     const auto put = [&](int col, int row, const std::string &text) {
         Cell *cell = sheet_cell_fetch(sheet, col, row);
         if (text[0] == '=')
-            return cell_set_text(cell, text.c_str());
+            return put_formula(cell, text);
         StyleFormat *format = mstyle_get_format(cell_get_mstyle(cell));
         Value *value = stf_field_value(text, format, cell_date_conv(cell));
-        digits.add(col, row, text, value->fmt);
         cell_set_value(cell, value);
         if (style_format_is_general(format)) {
             columns.add(col, cell, text);
@@ -119,8 +80,6 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
     if (columns.settle(workbook_date_conv(sheet->workbook),
                        forms.get())) // else new days would have another order there
         sheet->text_forms = forms;
-    for (const auto &[range, format] : digits.settle())
-        sheet_style_apply_range(sheet, &range, mstyle_new_with_format(format.get()));
     return parsed;
 }
 
@@ -141,7 +100,6 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
                    ? mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row))
                    : nullptr;
     };
-    DigitColumns digits;
     TextColumns columns;
     OwnedRegion region(cellregion_new(nullptr));
     region->cols = 1;
@@ -161,8 +119,6 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
             cell->value = stf_field_value(cells[i], format, date_conv);
             if (!format || style_format_is_general(format))
                 columns.add(col, cell.get(), cells[i]);
-            if (col < SHEET_MAX_COLS)
-                digits.add(col, region->rows, cells[i], cell->value->fmt);
             region->content.push_back({col++, region->rows, std::move(cell), {}});
         }
         region->cols = std::max(region->cols, col);
@@ -171,7 +127,5 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
     });
     if (region->content.size() > 1) // a single one is pasted: it is what it would be if it were typed
         columns.settle(date_conv, nullptr);
-    for (const auto &[range, format] : digits.settle())
-        region->partial_styles.push_back({range, OwnedStyle(mstyle_new_with_format(format.get()))});
     return parsed && !parseoptions->has_too_long_text ? region.release() : nullptr;
 }

@@ -26,6 +26,14 @@ static std::string with_day_and_month_exchanged(const std::string &text)
     return has_year && are_digits(one) && are_digits(other) ? other + text[first] + one + text.substr(second) : "";
 }
 
+// "20.1." and "20 Jan"
+static bool lacks_year(const Cell *cell)
+{
+    const StyleFormat *format = cell->value->fmt;
+    return cell->value->type == VALUE_INTEGER && format && style_format_is_date(format) &&
+           format->format.find('y') == std::string::npos;
+}
+
 void TextColumns::add_number(Column &column, Cell *cell, const std::string &text)
 {
     const std::string size = text.substr(text.starts_with('-'));
@@ -52,6 +60,8 @@ void TextColumns::add(int col, Cell *cell, const std::string &text)
         column.no_days += is_text(cell);
         column.has_day |= !is_text(cell) && stf_is_surely_day(text);
         column.pairs.emplace_back(cell, text);
+    } else if (lacks_year(cell)) {
+        column.yearless.emplace_back(cell, text);
     } else if (text.ends_with('-') && g_ascii_isdigit(text[0])) {
         if (is_text(cell))
             signs_behind.emplace_back(cell, text);
@@ -144,6 +154,7 @@ bool TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) 
             make_texts(column.pairs);
         else
             join_years(column.pairs, date_conv, forms);
+        join_years(column.yearless, date_conv, forms);
         if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))
             make_texts(column.thousands);
     }

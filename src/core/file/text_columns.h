@@ -35,6 +35,7 @@ private:
         TextFields pairs;
         size_t no_days = 0; // of the pairs
         bool has_day = false;
+        TextFields yearless; // other days that lack their year
         TextFields thousands;
         size_t no_thousands = 0;
         bool has_fraction = false; // such as "0.525", which is never a slip

@@ -82,9 +82,14 @@ SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())
                 pairs.try_emplace({cell->pos.col, mark_of(pair.get())}, std::move(pair));
             else if (StyleFormat *format = cell->value->fmt; format && columns.contains(cell->pos.col))
                 if (const DateKind kind = kind_of_date(format);
-                    kind == DateKind::TIME || (kind != DateKind::NONE && has_year(format)))
-                    if (OwnedFormat &form = dates[{cell->pos.col, kind}]; !form)
+                    kind == DateKind::TIME || (kind != DateKind::NONE && has_year(format))) {
+                    OwnedFormat &form = dates[{cell->pos.col, kind}];
+                    if (!form)
                         form.reset(style_format_ref(format));
+                    const std::string *text = file->find(cell->value);
+                    if (text && (*text)[0] == '0' && g_ascii_isdigit((*text)[1]) && form->format.starts_with("h:"))
+                        form.reset(style_format_new_XL(("h" + form->format).c_str(), false));
+                }
         });
 }
 

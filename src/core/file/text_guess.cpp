@@ -171,7 +171,7 @@ static Division divide(std::string_view data, const std::string &separator, bool
     (separator.size() > 1 ? po.separator_strings.emplace_back() : po.separator_chars) = separator;
     po.duplicates = runs;
 
-    std::vector<size_t> counts, lined_up;
+    std::vector<size_t> counts;
     bool is_table = separator[0] == ' ' && are_values_two(po, data);
     bool may_all_group = true, before_blanks = true;
     while (!data.empty() && counts.size() < ENOUGH) {
@@ -199,8 +199,6 @@ static Division divide(std::string_view data, const std::string &separator, bool
             before_blanks &= at + 1 == record.text.size() || record.text[at + 1] == ' ';
         }
         counts.push_back(count);
-        if (stands_apart || (record.text.starts_with(' ') && count == 0)) // a title has single blanks
-            lined_up.push_back(count);
     }
     // A list of amounts, of which only the large ones have commas.
     if (counts.empty() || (may_all_group && std::ranges::adjacent_find(counts, std::not_equal_to()) != counts.end()))
@@ -212,7 +210,7 @@ static Division divide(std::string_view data, const std::string &separator, bool
     division.agreeing = division.usual > 0 ? std::ranges::count(counts, division.usual) : 0;
     if (before_blanks && !is_named_table && division.agreeing * 2 <= division.records) // "Dear Ann," begins a letter
         division.agreeing = 0;
-    division.moves_cells = runs && std::ranges::any_of(lined_up, [&](size_t count) { return count < division.usual; });
+    division.moves_cells = runs && std::ranges::any_of(counts, [&](size_t count) { return count < division.usual; });
     return division;
 }
 
@@ -279,6 +277,16 @@ static bool is_space(const Spaces &line, int position)
     return position < int(line.size()) && line[size_t(position)];
 }
 
+// Where the first column begins: all lines may be indented.
+static size_t first_text(const std::vector<Spaces> &lines)
+{
+    ptrdiff_t first = PTRDIFF_MAX;
+    for (const Spaces &line : lines)
+        if (const auto text = std::ranges::find(line, false); text != line.end())
+            first = std::min(first, text - line.begin());
+    return first == PTRDIFF_MAX ? 0 : size_t(first);
+}
+
 // Where all lines begin or end a run of spaces.
 static std::vector<int> common_edges(const std::vector<Spaces> &lines)
 {
@@ -300,14 +308,14 @@ static std::vector<int> common_edges(const std::vector<Spaces> &lines)
                 ++ends[i + 1];
             }
         }
-    for (size_t i = 0; filled > 0 && i <= longest; ++i)
+    for (size_t i = first_text(lines) + 1; filled > 0 && i <= longest; ++i) // before the first column there is none
         if (starts[i] == filled || ends[i] == filled)
             edges.push_back(int(i));
     return edges;
 }
 
 // Between two edges there may be a left and a right column, with more than one space between them in every line. Gives
-// the middle of the last line's gap, or -1.
+// the middle of the last line's gap, or -1 where that would cut the text of another.
 static int find_gap(const std::vector<Spaces> &lines, int begin, int end)
 {
     int middle = -1;
@@ -327,14 +335,15 @@ static int find_gap(const std::vector<Spaces> &lines, int begin, int end)
             return -1;
         middle = start + length / 2;
     }
-    return middle;
+    const bool cuts_text = std::ranges::any_of(lines, [&](const Spaces &line) { return !is_space(line, middle); });
+    return cuts_text ? -1 : middle;
 }
 
 // Where two or more spaces lie below each other in all lines, of which some are shorter, there are two columns; none of
-// their edges need be straight. Gives what the edges don't part yet.
+// their edges need be straight. A single one parts them, too, where the first line and most others have more around it:
+// "m²     12,50" above "PAK 1.551,96". Gives what the edges don't part yet.
 static std::vector<int> unparted_gutters(const std::vector<Spaces> &lines, const std::vector<int> &edges)
 {
-    constexpr int NARROWEST = 2;
     size_t longest = 0, shared = 0; // what stands farther right is the end of a single line, mostly a title
     for (const Spaces &line : lines) {
         shared = std::max(shared, std::min(longest, line.size()));
@@ -344,12 +353,27 @@ static std::vector<int> unparted_gutters(const std::vector<Spaces> &lines, const
     for (const Spaces &line : lines)
         for (size_t i = 0; i < std::min(shared, line.size()); ++i)
             blank[i] = blank[i] && line[i];
+    const auto begins_column = [&](int gap) {
+        const auto next = std::ranges::upper_bound(edges, gap);
+        const auto gutter =
+            std::find(blank.begin() + gap + 1, blank.end(), true); // the column ends there at the latest
+        const int end = std::min(next == edges.end() ? int(longest) : *next, int(gutter - blank.begin()));
+        const auto is_wide = [&](const Spaces &line) { return is_space(line, gap - 1) || is_space(line, gap + 1); };
+        const auto is_filled = [&](const Spaces &line) {
+            for (int at = gap; at < std::min(end, int(line.size())); ++at)
+                if (!line[size_t(at)])
+                    return true;
+            return false;
+        };
+        return is_wide(lines.front()) && std::ranges::count_if(lines, is_wide) * 2 > std::ssize(lines) &&
+               std::ranges::count_if(lines, is_filled) * 2 > std::ssize(lines);
+    };
     std::vector<int> middles;
     for (int at = 0, start = 0; at < int(shared); ++at) {
         if (blank[size_t(at)])
             continue;
         const bool is_parted = std::ranges::any_of(edges, [&](int edge) { return edge >= start && edge <= at; });
-        if (start > 0 && at - start >= NARROWEST && !is_parted)
+        if (start > 0 && !is_parted && (at - start > 1 || (at - start == 1 && begins_column(start))))
             middles.push_back((start + at) / 2);
         start = at + 1;
     }

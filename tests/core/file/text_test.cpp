@@ -81,6 +81,10 @@ TEST(TextParse, DividesFixedColumns)
     EXPECT_EQ(parsed(&po, "press   1013.2  10  ok"), "press|1013.2|10|ok\n");
     stf_parse_options_fixed_autodiscover(&po, "Taken in May.  By the river.\ntemp    21\npress  998");
     EXPECT_THAT(po.splitpositions, ElementsAre(-1)); // a title's sentences are no columns
+    stf_parse_options_fixed_autodiscover(
+        &po, "Glue, white  L      1.73\nOil 1 l      can   12.00\nOak door     pc  1551.96");
+    EXPECT_EQ(parsed(&po, "Oak door     pc  1551.96\nTable top    set 1020.00"),
+              "Oak door|pc|1551.96\nTable top|set|1020.00\n");
 }
 
 TEST(TextParse, GuessesSeparators)
@@ -137,6 +141,17 @@ TEST(TextParse, DividesWhatBlanksLineUp)
          "Nut          18  11.00\n"
          "Bean         19  12.25\n",
          {{"Name", "Amount", "Price"}, {"Apple", "10", "1.00"}, {"", "12", "3.50"}, {"Fig", "13", "4.75"}}},
+        {"Window frame        40  B891  Dan Smith\n"
+         "Paint, red 5 l          B640  Bo Li\n"
+         "Putty               73  B424  Anna Berg\n"
+         "Nails              105  K119  Ivo\n"
+         "Lock                 8  A433  Eva\n"
+         "Tape                89  K448  Eva\n"
+         "Putty              107  B520  Anna Berg\n"
+         "Ladder              63  K817  Eva\n"
+         "Nails                2  A292  Ivo\n"
+         "Tape                44  B672  Eva\n",
+         {{"Window frame", "40", "B891", "Dan Smith"}, {"Paint, red 5 l", "", "B640", "Bo Li"}}},
         // Commas that group digits divide nothing.
         {"Item        Amount\nRent    $1,200.00\nSalary  12,345,678\n",
          {{"Item", "Amount"}, {"Rent", "$1,200.00"}, {"Salary", "12,345,678"}}},
@@ -386,13 +401,13 @@ TEST(TextFormat, RowsGrowForLineBreaks)
 
 TEST(TextFormat, OnlyAnEqualsSignBeginsAFormula)
 {
-    import_text("+1-617-555-0100,@anna,- Milk,-5,+3,=\"0\"&1", [](const Workbook *wb) {
+    import_text("+1-617-555-0100,@anna,- Milk,-5,+3,=\"0\"&1,= oak", [](const Workbook *wb) {
         std::string values;
-        for (int col = 0; col < 6; ++col) {
+        for (int col = 0; col < 7; ++col) {
             const Value *value = sheet_cell_get(wb->sheets[0], col, 0)->value;
             values += value_peek_string(value) + std::string(value->type == VALUE_STRING ? "|" : "#");
         }
-        EXPECT_EQ(values, "+1-617-555-0100|@anna|- Milk|-5#3#01|");
+        EXPECT_EQ(values, "+1-617-555-0100|@anna|- Milk|-5#3#01|= oak|");
     });
 }
 
@@ -450,6 +465,7 @@ TEST(TextFormat, WhatIsNewLooksAsItIsShown)
         {"\"12/25/2026 0:00\"\n\"12/25/2026 1:00\"\n", "12/26/2026 13:30", "\"12/26/2026 13:30\""},
         {"12-14\n5/1\n3a\n", "4/2", "4/2"}, // houses
         {"0-0\n1-3\n", "2-1", "2-1"},       // results
+        {"18:20\n09:02\n", "6:05", "06:05"},
         {"12/14\n5/1\n", "4/2", "4/2"},
     };
     for (const auto &c : cases) {
@@ -482,14 +498,19 @@ TEST(TextFormat, TwoNumbersAreADayWhereTheirColumnHasOneForSure)
         for (int row = 1; row < 4; ++row)
             EXPECT_EQ(sheet_cell_get_value(sheet, 1, row)->type, VALUE_STRING);
     });
-    std::string year; // its days follow one another, whatever today is
-    for (int month = 1; month <= 12; ++month)
-        year += text_printf("%d/20\n", month);
-    import_text(year.c_str(), [](const Workbook *wb) {
-        for (int row = 1; row < 12; ++row)
-            EXPECT_LT(value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row - 1)),
-                      value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row)));
-    });
+    for (const bool in_germany : {false, true}) { // "12/20" and "20.12."
+        std::optional<SessionIn> germany;
+        if (in_germany)
+            germany.emplace("de_DE");
+        std::string year; // its days follow one another, whatever today is
+        for (int month = 1; month <= 12; ++month)
+            year += in_germany ? text_printf("20.%d.\n", month) : text_printf("%d/20\n", month);
+        import_text(year.c_str(), [](const Workbook *wb) {
+            for (int row = 1; row < 12; ++row)
+                EXPECT_LT(value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row - 1)),
+                          value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row)));
+        });
+    }
 }
 
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
