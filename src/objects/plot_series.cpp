@@ -4,6 +4,8 @@
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/text_series.h"
 #include "core/workbook/selection.h"
 
@@ -19,6 +21,13 @@ static Range line_of(const Range &r, bool is_column, int i)
 static bool is_blank(const Sheet *sheet, Range cells)
 {
     return range_trim(sheet, &cells, true);
+}
+
+// A series of its own is only what is seen.
+static bool is_left_out(const Sheet *sheet, const Range &line, bool is_column)
+{
+    const int index = is_column ? line.start.col : line.start.row;
+    return !sheet_colrow_get_info(sheet, index, is_column)->is_seen() || is_blank(sheet, line);
 }
 
 // ---- What each line of the selection holds, and what it becomes
@@ -76,7 +85,7 @@ static bool holds_words(const Line &line)
 // what goes up may be results.
 static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> heading, const Line *first)
 {
-    size_t numbers = 0, dates = 0, texts = 0;
+    size_t numbers = 0, dates = 0, texts = 0, dashes = 0;
     bool goes_on = true;
     double last = 0;
     std::unordered_set<std::string> different;
@@ -88,6 +97,7 @@ static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> h
         ++line.filled;
         if (cell->value->type == VALUE_STRING) {
             ++texts;
+            dashes += cell_is_dash(cell);
             different.insert(value_peek_string(cell->value));
         } else if (cell_is_number(cell)) {
             const double before = std::exchange(last, value_get_as_float(cell->value));
@@ -97,6 +107,8 @@ static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> h
             dates += style_format_is_date(cell_get_format(cell));
         }
     });
+    if (numbers > 0)
+        texts -= dashes;
     if (texts > numbers) // a reading may be "n/a"
         // Nearly each point has a name of its own. The weather comes again and again, and notes are rare.
         line.kind = 4 * different.size() > 3 * (first ? first->filled : line.filled) ? NAMES : TEXTS;
@@ -244,7 +256,8 @@ static int filled_lines(const Sheet *sheet, const Range &table, bool columns)
 {
     int count = 0;
     for (int i = columns ? table.start.col : table.start.row; i <= (columns ? table.end.col : table.end.row); ++i)
-        count += !is_blank(sheet, line_of(table, columns, i));
+        count += !(columns ? is_left_out(sheet, line_of(table, true, i), true)
+                           : sheet_row_is_filtered(sheet, i) || is_blank(sheet, line_of(table, false, i)));
     return count;
 }
 
@@ -324,18 +337,24 @@ static Range below_title(Sheet *sheet, const Range &table)
     return rest.start.row < table.end.row && (is_apart || range_has_header(sheet, &rest, true, false)) ? rest : table;
 }
 
-// The columns, or rows, of a range that hold something, below their headings. In an empty range all of them will.
-static void add_lines_of(Sheet *sheet, const Range &r, bool down, int headings, std::vector<Line> &lines)
+// The columns, or rows, of a range that hold something, below their headings. In an empty range all of them will. `table` has the
+// ranges that begin beside it, and itself.
+static void add_lines_of(Sheet *sheet, const Range &r, bool down, int headings, const std::vector<Range> &table,
+                         std::vector<Line> &lines)
 {
     Range data = r;
     int &first = down ? data.start.row : data.start.col;
     const int last = down ? data.end.row : data.end.col;
     const bool has_cells = !is_blank(sheet, r);
     first += headings;
-    while (headings && has_cells && first < last && is_blank(sheet, line_of(r, !down, first))) // names run over
+    const auto is_empty_across = [&] {
+        return std::ranges::all_of(table,
+                                   [&](const Range &part) { return is_blank(sheet, line_of(part, !down, first)); });
+    };
+    while (headings && has_cells && first < last && is_empty_across()) // names run over
         ++first;
     for (int i = down ? r.start.col : r.start.row; i <= (down ? r.end.col : r.end.row); ++i) {
-        if (has_cells && is_blank(sheet, line_of(r, down, i)))
+        if (has_cells && is_left_out(sheet, line_of(r, down, i), down))
             continue;
         std::optional<CellPos> heading;
         if (headings)
@@ -353,7 +372,7 @@ static void add_lines_of(Sheet *sheet, const Range &r, bool down, int headings, 
 static std::pair<int, int> columns_beside_rows(Sheet *sheet, const Range &table)
 {
     std::vector<Line> columns;
-    add_lines_of(sheet, table, true, range_heading_lines(sheet, table, true), columns);
+    add_lines_of(sheet, table, true, range_heading_lines(sheet, table, true), {table}, columns);
     std::optional<int> names;
     for (size_t i = 0; i + 1 < columns.size(); ++i) {
         const Use use = use_of(columns, i);
@@ -393,9 +412,17 @@ static std::vector<Line> lines_of(Sheet *sheet, const std::vector<Range> &ranges
                 used.start.col += names;
                 headings = beside - names;
             }
-        add_lines_of(sheet, used, down, headings, lines);
+        add_lines_of(sheet, used, down, headings, table, lines);
     }
     return lines;
+}
+
+// Names that stand, or were picked, behind the values name the points all the same: "Article no. | Item | Stock".
+static void bring_names_first(std::vector<Line> &lines)
+{
+    const auto names = std::ranges::find_if_not(lines, [](const Line &line) { return line.kind == NUMBERS; });
+    if (names != lines.end() && (names->kind == NAMES || names->kind == TIMES))
+        std::rotate(lines.begin(), names, names + 1);
 }
 
 // ---- Parts of a whole
@@ -406,17 +433,28 @@ static bool subtracts(const QdlExpr *expr)
         expr, [](const QdlExpr *node) { return node->oper == QDL_EXPR_OP_SUB || node->oper == QDL_EXPR_OP_UNARY_NEG; });
 }
 
-// Formulas below the parts that read all of them are no parts: their total, their average. The rest, "=100-SUM(B2:B5)", is one.
+// Formulas below the parts that read all of them are no parts: their total, their average. The rest, "=100-SUM(B2:B5)", is one. Nor
+// are texts: a title above the parts, a note beside the total.
 static Range without_totals(Sheet *sheet, const Range &line)
 {
     constexpr size_t most_totals = 9;
     const bool down = range_width(&line) == 1;
     Range parts = line;
+    std::optional<CellPos> first;
+    sheet_each_cell(sheet, line, [&](const Cell *cell) {
+        if (!first && cell_is_number(cell))
+            first = cell->pos;
+    });
+    parts.start = first.value_or(line.start);
     for (std::vector<const Cell *> totals; !range_trim(sheet, &parts, !down) && parts.start != parts.end;) {
         if (!totals.empty() &&
             std::ranges::all_of(totals, [&](const Cell *cell) { return cell_reads_all_of(cell, parts); }))
             return parts;
         const Cell *last = sheet_cell_get(sheet, parts.end.col, parts.end.row);
+        if (!cell_is_number(last)) {
+            --(down ? parts.end.row : parts.end.col);
+            continue;
+        }
         if (totals.size() == most_totals || !last->base.expression || subtracts(last->base.expression))
             break;
         totals.push_back(last);
@@ -457,6 +495,8 @@ std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::v
     if (dimensions.front().kind == PLOT_DIMENSION_VALUE) // nothing names the points: days are numbers like others
         for (Line &line : lines)
             line.kind = holds_words(line) ? line.kind : NUMBERS;
+    else if (dimensions.front().kind == PLOT_DIMENSION_LABEL)
+        bring_names_first(lines);
     builder.add_lines(lines);
     if (most_series == 1) // a pie
         leave_out_totals(sv->sheet, builder.series[0].data);

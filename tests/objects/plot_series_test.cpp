@@ -1,4 +1,6 @@
 #include "core/formula/reference_text.h"
+#include "core/sheet/colrow.h"
+#include "core/sheet/filter.h"
 #include "core/workbook/selection.h"
 #include "objects/plot_series.h"
 #include "support/test_book.h"
@@ -117,6 +119,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          1,
          "- A1:A3 B1:B3 -"},
         {"Rent | 60\nFood | 25\nRest | =100-SUM(B1:B2)", {{{0, 0}, {1, 2}}}, line, 1, "- A1:A3 B1:B3 -"},
+        {"Budget\nRent | 9\nFood | 4\nFun | 2\nAll | =SUM(B2:B4)", {{{0, 0}, {1, 4}}}, line, 1, "- A1:A4 B1:B4 -"},
         {"Week | Km\n52 | 12\n1 | 9\n2 | 13", {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {"Nr | Item | Price\n1 | Pen | 12\n2 | Ink | 9\n3 | Pad | 13", {{{0, 0}, {2, 3}}}, line, 9, "C1 B2:B4 C2:C4 -"},
         {"Year | Winner | Km\n2023 | Ann | 2\n2024 | Bob | 9\n2025 | Cem | 3",
@@ -186,6 +189,21 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          9,
          "C1 A2:A4 C2:C4 -"},
         {"Month | Rain\nMay | 5\nJune | 7\nJuly | n/a", {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
+        {"Month | Rent | Car\nMay | 5 | -\nJune | 5 | -\nJuly | 5 | 7",
+         {{{0, 0}, {2, 3}}},
+         line,
+         9,
+         "B1 A2:A4 B2:B4 -; C1 - C2:C4 -"},
+        {"Code | Item | Left\n740 | Pen | 5\n212 | Ink | 6\n388 | Pad | 7",
+         {{{0, 0}, {2, 3}}},
+         line,
+         9,
+         "A1 B2:B4 A2:A4 -; C1 - C2:C4 -"},
+        {"Day | Km\n2026-03-01 | 5\n2026-03-04 | 7\n2026-03-05 | 6",
+         {{{1, 0}, {1, 3}}, {{0, 0}, {0, 3}}},
+         line,
+         9,
+         "B1 A2:A4 B2:B4 -"},
         {"Home | Away\n1 | 0\n3 | 2\n4 | 1", {{{0, 0}, {1, 3}}}, line, 9, "A1 - A2:A4 -; B1 - B2:B4 -"},
         {"Date | Tom | Eva | Sun | Kim\n2026-03-01 | 40 | 42 | 39 | 44\n2026-04-01 | 55 | 58 | 51 | 60",
          {{{0, 0}, {4, 2}}},
@@ -207,6 +225,11 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          line,
          9,
          "A2 B1:E1 B2:E2 -; A3 - B3:E3 -"},
+        {"Date | Fuel | Way\n2026-03-01 | 50\n2026-03-05 | 55 | 9\n2026-03-09 | 48 | 7",
+         {{{0, 0}, {0, 3}}, {{2, 0}, {2, 3}}},
+         line,
+         9,
+         "C1 A2:A4 C2:C4 -"},
         {"Year | Rent | Heat | Food\n2025 | 4 | 2 | 3\n2026 | 5 | 8 | 1",
          {{{0, 0}, {3, 2}}},
          line,
@@ -223,4 +246,28 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
             sv_selection_add_range(sv, r.start.col, r.start.row, r.start.col, r.start.row, r.end.col, r.end.row);
         EXPECT_EQ(text_of(sv_selection_to_series(sv, c.dimensions, c.most_series)), c.series);
     }
+}
+
+TEST(PlotSeries, AreOnlyWhatIsSeen)
+{
+    const TestBook book(
+        "Name | Rent | Food | Car | Fun\nAnn | 7 | 2 | 1 | 1\nBob | 1 | 3 | 5 | 1\nCem | 3 | 3 | 3 | 3\n"
+        "Eva | 4 | 4 | 1 | 3\nIda | 2 | 4 | 1 | 3");
+    const Range table = {{0, 0}, {4, 5}};
+    qdl_filter_set_condition(qdl_filter_new(book.sheet(), &table), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string("Bob")), true);
+    SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+    sv_selection_reset(sv);
+    sv_selection_add_range(sv, 0, 0, 0, 0, 4, 5);
+    const std::vector<PlotDimension> pie = {{PLOT_DIMENSION_OPTIONAL, PLOT_DIMENSION_LABEL, true},
+                                            {PLOT_DIMENSION_REQUIRED, PLOT_DIMENSION_VALUE}};
+    EXPECT_EQ(text_of(sv_selection_to_series(sv, pie, 1)), "A3 B1:E1 B3:E3");
+    EXPECT_EQ(text_of(sv_selection_to_series(sv, pie, 9)), "A3 B1:E1 B3:E3");
+
+    const TestBook plans("Item | Plan | Spent\nRent | 7 | 1\nFood | 2 | 3\nCar | 1 | 5");
+    sv = wb_view_cur_sheet_view(plans.wbv);
+    colrow_set_visibility(plans.sheet(), true, false, 1, 1);
+    sv_selection_reset(sv);
+    sv_selection_add_range(sv, 0, 0, 0, 0, 2, 3);
+    EXPECT_EQ(text_of(sv_selection_to_series(sv, pie, 1)), "C1 A2:A4 C2:C4");
 }

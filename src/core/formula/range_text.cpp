@@ -193,14 +193,24 @@ static Contrast contrast(const Cell *a, const Cell *b)
     return found;
 }
 
-// What stands there; null for nothing and for an error, which may be gone tomorrow.
+bool cell_is_dash(const Cell *cell)
+{
+    const char *text = kind_of(cell) == VALUE_STRING ? value_peek_string(cell->value) : nullptr;
+    if (!text || !*text)
+        return false;
+    while (*text && g_unichar_type(g_utf8_get_char(text)) == G_UNICODE_DASH_PUNCTUATION)
+        text = g_utf8_next_char(text);
+    return !*text;
+}
+
+// What stands there; null for nothing, for a dash that says so, and for an error, which may be gone tomorrow.
 static const Cell *content_at(const Sheet *sheet, int col, int row)
 {
     Cell *cell = sheet_cell_get(sheet, col, row);
     if (!cell)
         return nullptr;
     cell_bring_up_to_date(cell);
-    return cell_is_empty(cell) || cell_is_error(cell) ? nullptr : cell;
+    return cell_is_empty(cell) || cell_is_error(cell) || cell_is_dash(cell) ? nullptr : cell;
 }
 
 // The first content below the headings, or beside them: a reading may be missing.
@@ -278,6 +288,19 @@ static bool have_dates(const Sheet *sheet, const std::vector<Range> &parts, bool
     return dates > 1 && has_contents && (!has_name || are_in_turn);
 }
 
+// Whether hours go on evenly, as those above a plan. Two are too few to tell: "Ann | 7:30 | 8:00" is an entry.
+static bool are_even_hours(const std::vector<const Cell *> &hours)
+{
+    constexpr double second = 1.0 / 86400;
+    const auto step = [&](size_t i) {
+        return value_get_as_float(hours[i]->value) - value_get_as_float(hours[i - 1]->value);
+    };
+    for (size_t i = 2; i < hours.size(); ++i)
+        if (std::fabs(step(i) - step(1)) > second)
+            return false;
+    return hours.size() > 2;
+}
+
 static bool have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)
 {
     std::vector<const Cell *> times, below_times;
@@ -327,6 +350,9 @@ static bool have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
         return true; // a year above shares, money or dates
     if (!beside_texts)
         return std::ranges::all_of(times, is_date_or_share) && std::ranges::none_of(below_times, is_date_or_share);
+    if (!corner_is_empty && std::ranges::all_of(times, is_time_of_day) &&
+        std::ranges::all_of(below_times, is_time_of_day) && !are_even_hours(times))
+        return false;
     const size_t fewest = corner_is_empty ? 1 : 2;
     return name_times(times, fewest) && !name_times(below_times, fewest);
 }

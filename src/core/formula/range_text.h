@@ -25,6 +25,7 @@ std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text);
 // where they stand above other numbers, beside the heading of texts; without texts, dates and percentages are. So is a single
 // year above shares, money or dates.
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles);
+bool cell_is_dash(const Cell *cell); // "-" in place of a number: to these it is as good as empty
 // How many rows or columns of headings there are: two where units stand below them, texts above numbers alone,
 // in a table of several columns, or the dates of weekdays.
 int range_heading_lines(const Sheet *sheet, const Range &r, bool top);

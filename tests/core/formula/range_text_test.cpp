@@ -164,6 +164,11 @@ TEST(Headings, MayBeYearsAndDates)
         {"Ann | 0:50 | 0:40\nBob | 3 | 4", "A1:C2", false, true},
         {"Ann | 23:00 | 24:00\nBob | 3 | 4", "A1:C2", true, true},
         {"Ann | 23:00 | 0:00\nBob | 3 | 4", "A1:C2", true, true},
+        {"Ann | 7:30 | 8:00\nBob | 8:00 | 7:15", "A1:C2", false, true},
+        {"Name | 8:00 | 9:00 | 10:00\nBob | 0:40 | 0:35 | 0:50", "A1:D2", true, true},
+        {" | 8:00 | 9:00\nBob | 0:40 | 0:35", "A1:C2", true, true},
+        {"Name | Fee\nTom | -\nAnn | 20", "A1:B3", true, true},
+        {"Tom | -\nAnn | 20\nBob | 15", "A1:B3", false, true},
     };
     for (const auto &c : cases) {
         TestBook book(c.cells);
