@@ -3,6 +3,7 @@
 #include "core/command/colrow_changes.h"
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
@@ -31,6 +32,7 @@ struct CmdColRowHide : QdlCommand {
 void CmdColRowHide::finish() const
 {
     sheet_leave_hidden_cells(sheet);
+    sheet_flag_status_update_range(sheet, nullptr); // the sum of what is selected
     for (const ColRowVisList *list : {&hide, &show})
         for (const auto &[first, last] : *list) {
             const auto is_in_filter = [](const ColRowInfo *row) { return bool(row->in_filter); };
@@ -78,6 +80,8 @@ Outcome cmd_selection_colrow_hide(WorkbookControl *wbc, bool is_cols, bool visib
 {
     SheetView *sv = wb_control_cur_sheet_view(wbc);
     const ColRowVisList list = colrow_get_visiblity_toggle(sv, is_cols, visible);
+    if (list.empty())
+        return Outcome::DONE;
     const char *descriptor =
         is_cols ? (visible ? _("Unhide columns") : _("Hide columns")) : (visible ? _("Unhide rows") : _("Hide rows"));
     return cmd_colrow_hide(wbc, sv_sheet(sv), is_cols, visible ? ColRowVisList() : list,

@@ -12,20 +12,27 @@ bool sheet_row_is_filtered(const Sheet *sheet, int row)
     return ri && ri->in_filter && !ri->is_seen();
 }
 
-// `each(first, last)` for every run of rows seen from `first` on, until it answers false.
-template <class Each>
-static void each_run_seen(const Sheet *sheet, int first, int last, Each &&each)
+// `each(first, last)` for every run of columns or rows from `first` on, without those left out, until it answers false.
+template <class LeftOut, class Each>
+static void each_run(const ColRowCollection &all, int first, int last, LeftOut &&is_left_out, Each &&each)
 {
     bool goes_on = true;
-    colrow_foreach(sheet->rows, first, last, [&](const ColRowInfo *ri) {
-        if (ri->in_filter && !ri->is_seen()) {
-            goes_on = first == ri->pos || each(first, ri->pos - 1);
-            first = ri->pos + 1;
+    colrow_foreach(all, first, last, [&](const ColRowInfo *info) {
+        if (is_left_out(info)) {
+            goes_on = first == info->pos || each(first, info->pos - 1);
+            first = info->pos + 1;
         }
         return !goes_on;
     });
     if (goes_on && first <= last)
         each(first, last);
+}
+
+template <class Each>
+static void each_run_seen(const Sheet *sheet, int first, int last, Each &&each)
+{
+    each_run(
+        sheet->rows, first, last, [](const ColRowInfo *row) { return row->in_filter && !row->is_seen(); }, each);
 }
 
 ColRowIndexList sheet_rows_seen(const Sheet *sheet, int first, int last)
@@ -87,4 +94,19 @@ std::vector<Range> sheet_ranges_seen(const Sheet *sheet, const std::vector<Range
                         seen.push_back({{merged.start.col, row}, {merged.end.col, row}});
     }
     return seen;
+}
+
+std::vector<Range> sheet_ranges_visible(const Sheet *sheet, const std::vector<Range> &ranges)
+{
+    const auto is_hidden = [](const ColRowInfo *info) { return !info->is_seen(); };
+    std::vector<Range> visible;
+    for (const auto &[start, end] : ranges)
+        each_run(sheet->cols, start.col, end.col, is_hidden, [&](int left, int right) {
+            each_run(sheet->rows, start.row, end.row, is_hidden, [&](int top, int bottom) {
+                visible.push_back({{left, top}, {right, bottom}});
+                return true;
+            });
+            return true;
+        });
+    return visible;
 }

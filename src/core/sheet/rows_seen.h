@@ -16,3 +16,5 @@ int rows_count(const ColRowIndexList &rows);
 ColRowIndexList rows_slice(const ColRowIndexList &rows, int passed, int count);
 // The parts of the ranges that are seen, in their order. Of a merged cell whose corner is seen the hidden rows follow.
 std::vector<Range> sheet_ranges_seen(const Sheet *sheet, const std::vector<Range> &ranges);
+// The parts that nothing hides: neither a filter nor a closed group nor a person.
+std::vector<Range> sheet_ranges_visible(const Sheet *sheet, const std::vector<Range> &ranges);

@@ -215,9 +215,9 @@ void wb_view_auto_expr_recalc(WorkbookView *wbv)
     selection_apply(
         wbv->current_sheet_view, [&](SheetView *, const Range *range) { selected.insert(selected.begin(), *range); },
         false);
-    // The figure stands beside the rows seen, and speaks of them.
-    if (const std::vector<Range> seen = sheet_ranges_seen(wbv->current_sheet, selected); !seen.empty())
-        selected = seen;
+    // The figure stands beside the cells that are visible, and speaks of them.
+    if (const std::vector<Range> visible = sheet_ranges_visible(wbv->current_sheet, selected); !visible.empty())
+        selected = visible;
     std::vector<QdlExpr *> args;
     for (const Range &range : selected)
         args.push_back(qdl_expr_new_constant(value_new_cellrange_r(wbv->current_sheet, &range)));

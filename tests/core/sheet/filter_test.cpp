@@ -660,6 +660,14 @@ TEST(Filter, KeepsWhatItHidesOutOfTheSelectionsSum)
             g_main_context_iteration(nullptr, true);
         EXPECT_EQ(book.wbv->auto_expr_value_as_string, *number == '1' ? "Sum=3" : "Sum=4");
     }
+    qdl_filter_set_condition(filter, 0, nullptr, true);
+    qdl_filter_remove(filter);
+    qdl_filter_free(filter);
+    const ColRowVisList by_hand = {{2, 2}};
+    (void)cmd_colrow_hide(book.wbc, book.sheet(), false, by_hand, {}, "");
+    while (sv->auto_expr_timer)
+        g_main_context_iteration(nullptr, true);
+    EXPECT_EQ(book.wbv->auto_expr_value_as_string, "Sum=5");
 }
 
 TEST(Filter, ShowsNoRowsThatAPersonHasHidden)
