@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include "core/command/command.h"
 #include "gui/workbook_control_gui.h"
 
 #include <functional>
@@ -46,6 +47,13 @@ struct ActionTable {
 
 // The same actions, in another group.
 std::vector<Action> of_group(ActionGroup group, std::vector<Action> actions);
+
+// Repeat does an action again that goes on from what is selected, not what came of it: after a command that it has made.
+template <void (*action)(WorkbookControlGUI *)>
+void repeat_by(WorkbookControlGUI *wbcg)
+{
+    command_repeat_by(wbcg, [](WorkbookControl *wbc) { action(WORKBOOK_CONTROL_GUI(wbc)); });
+}
 
 // Calls a dialog with more than the window: on the current sheet, and with what else it wants to know.
 template <class... More>

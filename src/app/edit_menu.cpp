@@ -134,8 +134,9 @@ static void autofill(WorkbookControlGUI *wbcg)
         base.end.row = end.row; // to the right
     else
         base.end.col = end.col;
-    (void)cmd_autofill(wbcg, sheet, false, base.start.col, base.start.row, range_width(&base), range_height(&base),
-                       end.col, end.row, false);
+    if (!refused(cmd_autofill(wbcg, sheet, false, base.start.col, base.start.row, range_width(&base),
+                              range_height(&base), end.col, end.row, false)))
+        repeat_by<autofill>(wbcg);
 }
 
 // ---- Sheets

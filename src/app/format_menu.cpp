@@ -201,12 +201,24 @@ static OwnedFormat format_as_seen(const WorkbookControlGUI *wbcg)
     return seen;
 }
 
-// Does nothing where no other format comes out.
-static void change_format(WorkbookControlGUI *wbcg, const OwnedFormat &now, StyleFormat *(*change)(const StyleFormat *),
+// False where no other format comes out.
+static bool change_format(WorkbookControlGUI *wbcg, const OwnedFormat &now, StyleFormat *(*change)(const StyleFormat *),
                           const char *command_name)
 {
-    if (const OwnedFormat changed(change(now.get())); changed)
-        (void)cmd_selection_change_format(wbcg, now.get(), changed.get(), command_name);
+    const OwnedFormat changed(change(now.get()));
+    return changed && !refused(cmd_selection_change_format(wbcg, now.get(), changed.get(), command_name));
+}
+
+static void increase_precision(WorkbookControlGUI *wbcg)
+{
+    if (change_format(wbcg, format_as_seen(wbcg), format_add_decimal, _("Increase precision")))
+        repeat_by<increase_precision>(wbcg);
+}
+
+static void decrease_precision(WorkbookControlGUI *wbcg)
+{
+    if (change_format(wbcg, format_as_seen(wbcg), format_remove_decimal, _("Decrease precision")))
+        repeat_by<decrease_precision>(wbcg);
 }
 
 // ---- Borders and indentation
@@ -229,7 +241,8 @@ static void increase_indent(WorkbookControlGUI *wbcg)
     mstyle_set_indent(style, indent + 1);
     if (mstyle_get_align_h(current_style(wbcg)) != HALIGN_LEFT)
         mstyle_set_align_h(style, HALIGN_LEFT);
-    (void)cmd_selection_format(wbcg, style, nullptr, _("Increase Indent"));
+    if (!refused(cmd_selection_format(wbcg, style, nullptr, _("Increase Indent"))))
+        repeat_by<increase_indent>(wbcg);
 }
 
 static void decrease_indent(WorkbookControlGUI *wbcg)
@@ -239,7 +252,8 @@ static void decrease_indent(WorkbookControlGUI *wbcg)
         return;
     QdlStyle *style = mstyle_new();
     mstyle_set_indent(style, indent - 1);
-    (void)cmd_selection_format(wbcg, style, nullptr, _("Decrease Indent"));
+    if (!refused(cmd_selection_format(wbcg, style, nullptr, _("Decrease Indent"))))
+        repeat_by<decrease_indent>(wbcg);
 }
 
 ActionTable format_actions()
@@ -304,15 +318,9 @@ ActionTable format_actions()
                  change_format(wbcg, now, format_toggle_thousands, _("Toggle thousands separator"));
              }},
             {"FormatIncreasePrecision", "quadrel-format-add-precision", N_("Increase Precision"), nullptr,
-             N_("Show one more decimal"),
-             [](WorkbookControlGUI *wbcg) {
-                 change_format(wbcg, format_as_seen(wbcg), format_add_decimal, _("Increase precision"));
-             }},
+             N_("Show one more decimal"), increase_precision},
             {"FormatDecreasePrecision", "quadrel-format-remove-precision", N_("Decrease Precision"), nullptr,
-             N_("Show one decimal less"),
-             [](WorkbookControlGUI *wbcg) {
-                 change_format(wbcg, format_as_seen(wbcg), format_remove_decimal, _("Decrease precision"));
-             }},
+             N_("Show one decimal less"), decrease_precision},
 
             {"FormatAddBorders", nullptr, N_("AddBorders"), "<control>ampersand", N_("Add a border to the selection"),
              [](WorkbookControlGUI *wbcg) { set_outer_borders(wbcg, STYLE_BORDER_THIN, _("Add Borders")); }},

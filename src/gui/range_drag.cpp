@@ -2,7 +2,9 @@
 
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_paste.h"
+#include "core/command/command.h"
 #include "core/formula/range_text.h"
+#include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow.h"
 #include "core/sheet/find_boundary.h"
@@ -151,8 +153,13 @@ bool fill_along_neighbours(SheetControlGUI *scg, const Range &r, bool down, bool
     const Range filled = {{down ? r.start.col : r.end.col + 1, down ? r.end.row + 1 : r.start.row}, end};
     if (!may_replace && !sheet_is_region_empty(scg->sheet, &filled))
         return false;
-    (void)cmd_autofill(scg->wbc, scg->sheet, false, r.start.col, r.start.row, width_of(r), height_of(r), end.col,
-                       end.row, false);
+    if (!refused(cmd_autofill(scg->wbc, scg->sheet, false, r.start.col, r.start.row, width_of(r), height_of(r), end.col,
+                              end.row, false)))
+        command_repeat_by(scg->wbc, [down](WorkbookControl *wbc) {
+            SheetControlGUI *scg = wbcg_cur_scg(WORKBOOK_CONTROL_GUI(wbc));
+            if (const Range *next = selection_first_range(scg->view, QDL_CMD_CONTEXT(wbc), _("Autofill")))
+                fill_along_neighbours(scg, *next, down);
+        });
     return true;
 }
 

@@ -312,6 +312,22 @@ TEST(EditActions, FillOnFromWhatIsThere)
     }
 }
 
+TEST(EditActions, AreRepeatedWithWhatIsSelectedThen)
+{
+    AppWindow window("1 | 10 | 1.5 | 2.345\n2 | 20\n\n | total");
+    window.select("A1:A3");
+    window.choose("EditFillAutofill");
+    window.select("B1:B3");
+    window.choose("Repeat");
+    EXPECT_EQ(window.book.value("B3") + " " + window.book.value("B4"), "30 total");
+    window.select("C1");
+    window.choose("FormatIncreasePrecision");
+    window.select("D1");
+    window.choose("Repeat");
+    window.choose("Repeat");
+    EXPECT_STREQ(cell_get_rendered_text(sheet_cell_get(window.book.sheet(), 3, 0)).c_str(), "2.34500");
+}
+
 TEST(EditActions, SaysWhenNothingIsLeftToFill)
 {
     AppWindow window("new\nold");

@@ -20,7 +20,9 @@
 #include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
 #include "core/style/hyperlink.h"
+#include "core/style/sheet_style.h"
 #include "core/style/style_row.h"
+#include "core/style/validation.h"
 #include "core/workbook/frozen_panes.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -93,10 +95,20 @@ Outcome CmdSetText::redo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
+// A repeated text must be as valid there as one that is typed.
+static void judge_repeated(WorkbookControl *wbc, Outcome outcome)
+{
+    const SheetView *sv = wb_control_cur_sheet_view(wbc);
+    const CellPos &pos = sv->edit_pos;
+    if (outcome == Outcome::DONE && validation_eval(wbc, sheet_style_get(sv_sheet(sv), pos.col, pos.row), sv_sheet(sv),
+                                                    &pos, nullptr) != VALIDATION_STATUS_VALID)
+        command_take_back(wbc);
+}
+
 void CmdSetText::repeat(WorkbookControl *wbc) const
 {
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
-    (void)cmd_set_text(wbc, sv_sheet(sv), &sv->edit_pos, text.c_str(), markup.get());
+    judge_repeated(wbc, cmd_set_text(wbc, sv_sheet(sv), &sv->edit_pos, text.c_str(), markup.get()));
 }
 
 Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text,
@@ -215,7 +227,7 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
 
 void CmdAreaSetText::repeat(WorkbookControl *wbc) const
 {
-    (void)cmd_area_set_text(wbc, wb_control_cur_sheet_view(wbc), text.c_str(), as_array);
+    judge_repeated(wbc, cmd_area_set_text(wbc, wb_control_cur_sheet_view(wbc), text.c_str(), as_array));
 }
 
 Outcome cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_text, bool as_array)

@@ -111,13 +111,20 @@ void CmdAutofill::repeat(WorkbookControl *wbc) const
     const Range *selected = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Autofill"));
     if (!selected)
         return;
-    // As far beyond the selection as the last time beyond its base, and to the same side.
-    const int cols = range_width(&whole) - w, rows = range_height(&whole) - h;
+    // As far beyond the selection as the last time beyond its base, and to the same side. Of the rows those seen count.
     Range next = *selected;
-    if (inverse)
-        next.start = {next.start.col - cols, next.start.row - rows};
-    else
-        next.end = {next.end.col + cols, next.end.row + rows};
+    if (const int cols = range_width(&whole) - w; cols > 0) {
+        (inverse ? next.start.col : next.end.col) += inverse ? -cols : cols;
+    } else {
+        int rows = 0;
+        for (const Range &part : seen())
+            rows += range_height(&part);
+        const ColRowIndexList beyond = sheet_rows_seen_from(sv_sheet(sv), next.end.row + 1, rows);
+        if (inverse)
+            next.start.row -= rows;
+        else if (!beyond.empty())
+            next.end.row = beyond.back().last;
+    }
     (void)cmd_autofill(wbc, sv_sheet(sv), default_increment, next.start.col, next.start.row, range_width(selected),
                        range_height(selected), next.end.col, next.end.row, inverse);
 }

@@ -80,20 +80,15 @@ struct CmdPasteCopy : QdlCommand {
 };
 } // namespace
 
-// The result is pasted again, as it now stands.
+// What was pasted is pasted in the same way again: an operation calculates with the cells that are there.
 void CmdPasteCopy::repeat(WorkbookControl *wbc) const
 {
-    const PasteTarget &dst = paste.dst;
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
     const Range *selected = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Paste Copy"));
     if (!selected)
         return;
-    PasteFlags flags = dst.paste_flags & (PASTE_FORMATS | PASTE_COMMENTS | PASTE_OBJECTS);
-    if (dst.paste_flags & (PASTE_CONTENT | PASTE_AS_VALUE | PASTE_LINK))
-        flags |= PASTE_CONTENT;
-    const OwnedRegion result(clipboard_copy_range(dst.sheet, &dst.range));
-    const PasteTarget pt = {sv_sheet(sv), *selected, flags};
-    (void)cmd_paste_copy(wbc, &pt, result.get());
+    const PasteTarget pt = {sv_sheet(sv), *selected, paste.dst.paste_flags};
+    (void)cmd_paste_copy(wbc, &pt, paste.content.get());
 }
 
 // The last of so many rows seen from a row on, of which so many must have room; beyond the sheet when they haven't.

@@ -343,7 +343,13 @@ void command_repeat(WorkbookControl *wbc)
     g_return_if_fail(wb != nullptr);
     g_return_if_fail(!wb->undo_commands.empty());
     const std::shared_ptr<QdlCommand> cmd = wb->undo_commands.front(); // the new command may push it off the list
-    cmd->repeat(wbc);
+    cmd->again ? cmd->again(wbc) : cmd->repeat(wbc);
+}
+
+void command_repeat_by(const WorkbookControl *wbc, std::function<void(WorkbookControl *)> again)
+{
+    if (const CommandList &done = wb_control_workbook(wbc)->undo_commands; !done.empty()) // none may be kept
+        done.front()->again = std::move(again);
 }
 
 static void drop_redo(Workbook *wb)

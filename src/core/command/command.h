@@ -32,6 +32,8 @@ void command_register_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd
 void command_undo(WorkbookControl *wbc);
 void command_redo(WorkbookControl *wbc);
 void command_repeat(WorkbookControl *wbc);
+// Of the newest command, where what was done depended on the cells: Repeat does it again with those selected then.
+void command_repeat_by(const WorkbookControl *wbc, std::function<void(WorkbookControl *)> again);
 void command_take_back(WorkbookControl *wbc); // undoes the newest command for good: it can't be redone
 
 // Deletes a sheet that a dialog made before it was given up. The redo list is emptied: it may refer to the sheet.

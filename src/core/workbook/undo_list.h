@@ -12,6 +12,7 @@
 #include "core/sheet/filter.h"
 #include "core/sheet/kept_links.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -60,6 +61,7 @@ struct QdlCommand {
     std::optional<KeptLinks> links;
     std::vector<QdlFilterNeighbour> filter_neighbours; // of that time, too
     bool filters_differ = false; // one was set since it first ran, and saw other cells than the next step leaves
+    std::function<void(WorkbookControl *)> again; // what Repeat does in place of `repeat`: see command_repeat_by
 
     virtual ~QdlCommand() = default;
     virtual size_t kept() const { return 0; } // cells, and what else there may be many of: command/kept_weight.h

@@ -289,6 +289,27 @@ TEST(Pasting, MultipliesAmountsToAmounts)
     }
 }
 
+TEST(Pasting, IsRepeatedWithTheNextCells)
+{
+    const struct {
+        const char *copied;
+        PasteFlags flags;
+        const char *next;
+    } cases[] = {{"C1", PASTE_CONTENT | PASTE_OPER_MULTIPLY, "20 40"},
+                 {"C1:C2", PASTE_CONTENT | PASTE_SKIP_BLANKS, "2 20"},
+                 {"C1", PASTE_CONTENT, "2 2"}};
+    for (const auto &c : cases) {
+        TestBook book("1 | 10 | 2\n5 | 20");
+        const Range from = area(c.copied);
+        const OwnedRegion copied(clipboard_copy_range(book.sheet(), &from));
+        const PasteTarget first = {book.sheet(), area("A1:A2"), c.flags};
+        EXPECT_FALSE(refused(cmd_paste_copy(book.wbc, &first, copied.get())));
+        select(book, {"B1:B2"});
+        command_repeat(book.wbc);
+        EXPECT_EQ(book.value("B1") + " " + book.value("B2"), c.next);
+    }
+}
+
 // Saved and opened again, it is read from its text.
 TEST(Pasting, IntoAFormulaGivesTheLookOfItsNewText)
 {
