@@ -133,23 +133,44 @@ Outcome CmdSearchReplace::undo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
+static bool is_text(const Cell *cell)
+{
+    return !cell_has_expr(cell) && cell->value && cell->value->type == VALUE_STRING;
+}
+
+namespace
+{
+enum Reading { READ_AS_TEXT, READ_AS_VALUE, READ_AS_FORMULA };
+} // namespace
+
+// What a text would be if it were typed into that cell.
+static Reading reading_of(const Cell *cell, const char *text)
+{
+    ParsePos pos;
+    parse_pos_init_cell(&pos, cell);
+    const TypedInput input =
+        parse_text_value_or_expr(&pos, text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell));
+    const OwnedExpr expr(input.expr);
+    const OwnedValue value(input.value);
+    return expr ? READ_AS_FORMULA : value && value->type == VALUE_STRING ? READ_AS_TEXT : READ_AS_VALUE;
+}
+
 // Whether a text begins like a formula, but would only be a text in that cell. One that was such a text before, as "=see there",
 // stays one, and so does all that stands in a cell for texts.
 static bool is_unreadable(const Cell *cell, const char *text)
 {
     if (!qdl_expr_char_start_p(text))
         return false;
-    StyleFormat *format = mstyle_get_format(cell_get_mstyle(cell));
-    const bool was_text = !cell_has_expr(cell) && cell->value && cell->value->type == VALUE_STRING;
-    if (was_text && (format->family == FMT_TEXT || qdl_expr_char_start_p(cell->value->v_str->str)))
+    const bool is_for_texts = mstyle_get_format(cell_get_mstyle(cell))->family == FMT_TEXT;
+    if (is_text(cell) && (*text != '=' || is_for_texts || qdl_expr_char_start_p(cell->value->v_str->str)))
         return false;
-    ParsePos pos;
-    parse_pos_init_cell(&pos, cell);
-    const TypedInput input =
-        parse_text_value_or_expr(&pos, text, format, workbook_date_conv(cell->base.sheet->workbook));
-    const OwnedExpr expr(input.expr);
-    const OwnedValue value(input.value);
-    return !expr && value && value->type == VALUE_STRING;
+    return reading_of(cell, text) == READ_AS_TEXT;
+}
+
+// "OD -2.00-0.50" without its "OD " is no sum: only who types begins a formula with a sign.
+static bool would_calculate(const Cell *cell, const std::string &text)
+{
+    return is_text(cell) && !text.starts_with('=') && reading_of(cell, text.c_str()) == READ_AS_FORMULA;
 }
 
 static int ask(const SearchReplace &sr, const SearchReplaceQuestion &question)
@@ -211,6 +232,8 @@ bool CmdSearchReplace::replace_in_cell(const SearchReplace &sr, const EvalPos &p
     if (!search_replace_cell(sr, pos, true, found) || !found.new_text || cell_is_partial_array(found.cell))
         return true;
     std::string text = *found.new_text;
+    if (would_calculate(found.cell, text))
+        text.insert(0, "'");
     if (is_unreadable(found.cell, text.c_str())) {
         const std::optional<std::string> instead = replacement_for_unreadable(sr, text);
         if (!instead)

@@ -43,6 +43,15 @@ TEST(SearchReplace, TextsThatLookLikeFormulasStayTexts)
     EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("C1"), "=x «there»x=yx");
 }
 
+TEST(SearchReplace, TextsThatBeginWithASignAreNoSums)
+{
+    TestBook book("OD -2.00-0.50 | OD -1.50 | OD (-0.50) 90 | =1-2");
+    for (const auto &[old_text, new_text] : {std::pair("OD ", ""), {"(", "+"}, {"=1", "-1"}})
+        ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request(old_text, new_text))));
+    EXPECT_EQ(book.value("A1") + " " + book.value("B1") + " " + book.value("C1") + " " + book.value("D1"),
+              "-2.00-0.50 -1.5 +-0.50) 90 -3");
+}
+
 // A patient gets another name on all sheets. Who looks at one of them stays there, and is asked about rows hidden on others.
 TEST(SearchReplace, AWholeWorkbookIsReplacedFromWhereOneIs)
 {
