@@ -205,7 +205,7 @@ bool control_link_write(ControlLink *link, OwnedValue value)
     }
     workbook_set_dirty(place.sheet->workbook, true); // first: the cell says nothing to the windows' titles
     sheet_cell_set_value(sheet_cell_fetch(place.sheet, place.pos.col, place.pos.row), value.release());
-    workbook_recalc(place.sheet->workbook);
+    workbooks_recalc(); // others may read the cell
     sheet_update(place.sheet);
     return true;
 }

@@ -4,14 +4,17 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_object_delete.h"
+#include "core/command/cmd_paste.h"
 #include "core/command/cmd_sort.h"
 #include "core/command/command.h"
+#include "core/command/object_clipboard.h"
 #include "core/command/question.h"
 #include "core/file/xml_object.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sort.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_view.h"
@@ -440,4 +443,28 @@ TEST_F(SheetsTest, LinksOutliveWhatHappensToTheirSheets)
     workbook_sheet_delete(window.book.sheet("Two"));
     drag_to(slider, 20); // it writes nowhere
     EXPECT_EQ(shown(slider), 20);
+}
+
+TEST_F(SheetsTest, WhatIsCutStaysLinkedToItsCell)
+{
+    SheetObject *slider = draw(sheet_widget_slider_get_type(), "D5", "F6");
+    link(slider, {"A1"});
+    Sheet *one = slider->sheet, *two = one->workbook->sheets.at(1);
+    const Range cells = {{3, 4}, {5, 5}};
+    for (const bool with_cells : {false, true}) {
+        wb_view_sheet_focus(window.book.wbv, one);
+        if (with_cells)
+            qdl_app_clipboard_cut_copy(window.wbcg, true, window.view(), &cells, false);
+        else
+            qdl_app_clipboard_cut_copy_obj(window.wbcg, true, window.view(), {one->sheet_objects.front()});
+        wb_view_sheet_focus(window.book.wbv, two);
+        const PasteTarget target = {two, {{3, 4}, {3, 4}}, PASTE_ALL};
+        cmd_paste(window.wbcg, &target);
+        ASSERT_EQ(two->sheet_objects.size(), 1u);
+        ControlLink &moved = control_of(two->sheet_objects.front())->links[0];
+        EXPECT_TRUE(control_link_write(&moved, OwnedValue(value_new_int(42))));
+        EXPECT_EQ(value_get_as_int(sheet_cell_get(one, 0, 0)->value), 42);
+        while (one->sheet_objects.empty())
+            command_undo(window.wbcg);
+    }
 }

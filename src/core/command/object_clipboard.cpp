@@ -3,6 +3,7 @@
 #include "core/command/cmd_object_delete.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/copied_reads.h"
 #include "core/sheet/sheet_object.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_view.h"
@@ -37,6 +38,8 @@ void qdl_app_clipboard_cut_copy_obj(WorkbookControl *wbc, bool is_cut, SheetView
         contents->object_edges.push_back(edges);
         range_translate(&anchor.cell_bound, -corner.col, -corner.row);
         sheet_object_set_anchor(copy, &anchor);
+        if (is_cut)
+            sheet_object_name_sheet(copy, sheet);
         sheet_object_follow_cells(copy, sheet);
     }
     if (qdl_app_clipboard_take(wbc, sv, contents.release()) && is_cut && !copied.empty())

@@ -125,3 +125,24 @@ void sheet_object_read_copies(SheetObject *so, const Sheet *sheet, Sheet *home, 
         dependent_queue_recalc(dep);
     }
 }
+
+void sheet_object_name_sheet(SheetObject *so, Sheet *sheet)
+{
+    const auto named = [&](RangeRef ref) -> std::optional<RangeRef> {
+        if (ref.a.sheet)
+            return {};
+        ref.a.sheet = sheet;
+        return ref;
+    };
+    if (!sheet_object_dependents)
+        return;
+    for (Dependent *dep : sheet_object_dependents(so)) {
+        const OwnedExpr expr(dep->expression ? qdl_expr_replace_references(dep->expression, named) : nullptr);
+        if (!expr)
+            continue;
+        const bool was_linked = dependent_is_linked(dep);
+        dependent_set_expr(dep, expr.get());
+        if (was_linked)
+            dependent_link(dep);
+    }
+}

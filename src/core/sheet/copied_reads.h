@@ -49,6 +49,9 @@ QdlExpr *qdl_expr_follow_rows(const QdlExpr *expr, int from_row, int to_row, con
 // where the other cells aren't: charts take along what these show.
 void sheet_object_read_copies(SheetObject *so, const Sheet *sheet, Sheet *home, const CopiedRange &copied);
 
+// Before an object moves to another sheet: it goes on reading the cells of `sheet`, which it didn't have to name until now.
+void sheet_object_name_sheet(SheetObject *so, Sheet *sheet);
+
 // By what an object reads cells. The objects' floor fills it in.
 extern std::vector<Dependent *> (*sheet_object_dependents)(const SheetObject *so);
 extern void (*sheet_object_keep_values)(SheetObject *so, Dependent *dep); // where that is a chart's

@@ -5,6 +5,7 @@
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/copied_reads.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/sheet_control.h"
@@ -314,6 +315,7 @@ static void follow(SheetObject *so, const QdlExprRelocateInfo &move, bool update
         return;
     }
     const Ref held = Ref<SheetObject>::share(so);
+    sheet_object_name_sheet(so, move.origin_sheet);
     if (refused(detach(so)))
         return;
     so->anchor = anchor;
