@@ -375,7 +375,7 @@ static std::string convert(const char *text, bool to_localized)
 static const struct {
     const char *sunday, *day, *year, *hour;
 } date_letters[] = {{"Sonntag", "t", "j", "h"}, {"dimanche", "j", "a", "h"}, {"domenica", "g", "a", "h"},
-                    {"domingo", "d", "a", "h"}, {"zondag", "d", "j", "u"},   {"niedziela", "d", "r", "h"},
+                    {"domingo", "d", "a", "h"}, {"zondag", "d", "j", "u"},   {"niedziela", "d", "r", "g"},
                     {"söndag", "d", "å", "t"}};
 
 // "TT" or "JJJJ" as "dd" or "yyyy"; nothing for other words.

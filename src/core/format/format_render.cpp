@@ -83,7 +83,7 @@ static void format_general_float(std::string &target, double v, double width)
     } else {
         int e = int(std::floor(l));
         if (width < 5 && -e >= prec) {
-            target += '0';
+            target += std::fabs(v) < 0.5 ? "0" : v < 0 ? "-1" : "1"; // half a day isn't none
             return;
         }
         if (e >= -4)

@@ -60,7 +60,7 @@ std::string number_get_entered_text(const Value *value, StyleFormat *shown, cons
     if (const std::string text = with_all_decimals(); !text.empty())
         return text;
     if (reads_back(plain, false))
-        if (!own || !style_format_is_date_or_time(own))
+        if (!style_format_is_date_or_time(own ? own : shown))
             return plain;
     if (!style_format_is_general(shown))
         if (const std::string text = written(shown); reads_back(text, true))

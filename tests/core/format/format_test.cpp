@@ -157,7 +157,7 @@ TEST(NumberFormat, GeneralFitsTheWidth)
         {123456789, 5, "1e+08"},        {100000, 5, "100000"}, {1000000, 5, "1e+06"},
         {12345678, 3, "1.23457e+07"},   {0, 5, "0"},           {0.001, 3, "0"},
         {3.14159, -1, "3.14159"},       {3.14159, 5, "3.142"}, {1e-10, 8, "1e-10"},
-        {-12345678, 1, "-1.23457e+07"},
+        {-12345678, 1, "-1.23457e+07"}, {0.75, 1, "1"},        {-0.5, 2, "-1"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(shown(c.number, "General", c.width), c.text) << c.number << " in " << c.width;
@@ -504,6 +504,8 @@ TEST(NumberFormat, IsTypedWithWordsOfItsOwn)
         {"en_US", "[Red]general", "[Red]General"},
         {"ja_JP", "yyyy年m月d日", "yyyy\"年\"m\"月\"d\"日\""},
         {"pl_PL", "d mmmm rrrr r.", "d mmmm yyyy \"r.\""},
+        {"pl_PL", "dd.mm.rrrr gg:mm", "dd.mm.yyyy hh:mm"},
+        {"pl_PL", "# ##0 g", "#,##0 \"g\""},
         {"de_DE", "mm:ss.00", "mm:ss.00"},
         {"de_DE", "RE-0000", "\"RE\"-0000"},
         {"de_DE", "Nr.000", "\"Nr.\"000"},
@@ -756,6 +758,7 @@ TEST(EnteredText, KeepsTheValueUnderAnyFormat)
         {0, "#", "#", "0"},
         {0, "0;-0;;@", "0;-0;;@", "0"},
         {2, nullptr, "[h]", "48"},
+        {1.25 / 24, nullptr, "[h]:mm", "1:15"}, // calculated, and pasted as a value
         {2005, nullptr, "yyyy", "6/27/1905"},
         {0.47916666666666663, "h:mm", "General", "11:30"},
         {1.4999999999999996, "\"$\"#,##0.00", "General", "$1.50"},
