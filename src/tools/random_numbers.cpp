@@ -56,7 +56,7 @@ static double uniform(double from, double to)
 }
 static double uniform_integer(double from, double to)
 {
-    return std::floor(random_01() * (std::floor(to) - std::floor(from)) + 0.5) + std::floor(from);
+    return std::floor(random_01() * (std::floor(to) - std::floor(from) + 1)) + std::floor(from);
 }
 static double normal(double mean, double deviation)
 {

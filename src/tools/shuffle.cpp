@@ -32,14 +32,9 @@ DataShuffling data_shuffling(Sheet *sheet, const Range &range, ShuffleType type)
             seen.push_back(row);
     const int cols = range_width(&range), rows = int(seen.size());
     const int count = type == SHUFFLE_COLS ? cols : type == SHUFFLE_ROWS ? rows : cols * rows;
-    std::vector<std::pair<int, int>> swaps;
-    for (int i = 0; type != SHUFFLE_AREA && i < count; ++i)
-        swaps.push_back({i, draw_below(count)});
-    for (int col = 0; type == SHUFFLE_AREA && col < cols; ++col) {
-        const int target = draw_below(cols);
-        for (int row = 0; row < rows; ++row)
-            swaps.push_back({row * cols + col, draw_below(rows) * cols + target});
-    }
+    std::vector<std::pair<int, int>> swaps; // each with one of those that are left, so that every order is as likely
+    for (int i = 0; i < count; ++i)
+        swaps.push_back({i, i + draw_below(count - i)});
     return {sheet, range, type, std::move(seen), sort_permute_invert(swapped(count, swaps)), {}};
 }
 

@@ -244,7 +244,7 @@ TEST(RandomNumbers, FillColumnsAndCanBeRedone)
     };
     const auto succeeds = testing::ExitedWithCode(0);
     const Range result = {{3, 0}, {4, 1}};
-    EXPECT_EXIT(draw_seeded("", fill("Uniform Integer", 1, 3), "1 | 3\n2 | 2\n", result), succeeds, "");
+    EXPECT_EXIT(draw_seeded("", fill("Uniform Integer", 1, 3), "1 | 3\n2 | 1\n", result), succeeds, "");
     EXPECT_EXIT(draw_seeded("A | 2\nB | 1\nC | 1", fill("Discrete", 0, 0), "A | C\nB | A\n", result), succeeds, "");
     EXPECT_EXIT(draw_seeded("1\n2\n3\n4\n5",
                             [](TestBook &book) {
@@ -255,7 +255,7 @@ TEST(RandomNumbers, FillColumnsAndCanBeRedone)
                                     book.wbc, [=](WorkbookControl *) { data_shuffling_redo(shuffling.get()); },
                                     book.sheet(), range);
                             },
-                            "1\n2\n5\n3\n4\n", {{0, 0}, {0, 4}}),
+                            "1\n4\n5\n2\n3\n", {{0, 0}, {0, 4}}),
                 succeeds, "");
 }
 
