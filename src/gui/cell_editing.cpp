@@ -415,11 +415,13 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
         propose_for(wbcg, sv->sheet, pos);
         edit.auto_completing = true;
     }
+    // Before the toolbar shows the last letter's format: it would give the keys to the grid.
+    wbcg->editing_sheet = sv->sheet;
+    gtk_entry_set_overwrite_mode(wbcg_get_entry(wbcg), false); // the Insert key holds for one text
     if (!cursor) {
         gtk_widget_grab_focus(GTK_WIDGET(entry));
         gtk_editable_set_position(GTK_EDITABLE(entry), -1);
     }
-    wbcg->editing_sheet = sv->sheet;
     edit.changed = Connection(entry, "changed", G_CALLBACK(entry_changed), wbcg);
     edit.deleting = Connection(entry, "delete-from-cursor", G_CALLBACK(delete_pressed), wbcg);
     wb_control_update_action_sensitivity(wbcg);
@@ -651,7 +653,8 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
     if (reading == KEPT_AS_TEXT && result == WBC_EDIT_ACCEPT_ARRAY)
         result = WBC_EDIT_ACCEPT;
     const bool failed = result == WBC_EDIT_ACCEPT
-                            ? refused(cmd_set_text(wbcg, sheet, &pos, text.c_str(), edit.letters.own()))
+                            ? refused(cmd_set_text(wbcg, sheet, &pos, text.c_str(),
+                                                   edit.letters.stored(sheet_style_get(sheet, pos.col, pos.row))))
                             : refused(cmd_area_set_text(wbcg, sv, text.c_str(), result == WBC_EDIT_ACCEPT_ARRAY));
     if (!failed) {
         tell_of_circle(wbcg, sheet, pos);

@@ -128,6 +128,22 @@ void FormattedLetters::end()
         list->reset();
 }
 
+PangoAttrList *FormattedLetters::stored(const QdlStyle *cell) const
+{
+    if (!*this)
+        return nullptr;
+    const Attributes looks(mstyle_generate_attrs_full(cell));
+    const Owned<PangoAttrIterator, pango_attr_iterator_destroy> of_cell(pango_attr_list_get_iterator(looks.get()));
+    static constexpr auto is_of_cell = +[](PangoAttribute *attribute, void *of_cell) -> gboolean {
+        const PangoAttribute *same =
+            pango_attr_iterator_get(static_cast<PangoAttrIterator *>(of_cell), attribute->klass->type);
+        return same && pango_attribute_equal(attribute, same);
+    };
+    if (PangoAttrList *dropped = pango_attr_list_filter(own(), is_of_cell, of_cell.get()))
+        pango_attr_list_unref(dropped);
+    return own();
+}
+
 void FormattedLetters::format(PangoAttribute *attribute)
 {
     int start, end;

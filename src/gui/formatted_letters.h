@@ -24,7 +24,9 @@ public:
 
     void format(PangoAttribute *attribute); // the marked letters, and what is typed next; takes the attribute over
 
-    PangoAttrList *own() const { return own_.get(); } // what is stored with the cell; null when there is nothing
+    PangoAttrList *own() const { return own_.get(); } // null when there is nothing
+    // What a cell keeps of it, or null: letters that look like the cell change with it.
+    PangoAttrList *stored(const QdlStyle *cell) const;
     PangoAttrList *shown() const
     {
         return shown_.get();

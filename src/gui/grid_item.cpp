@@ -308,16 +308,14 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
     else if (!wbcg_edit_get_guru(wbcg))
         scg_mode_edit(scg);
 
-    if (event->button == 1 && scg->rangesel.active) {
-        if (event->state & GDK_SHIFT_MASK)
+    if (event->button == 1 && (scg->rangesel.active || wbcg_rangesel_possible(wbcg))) {
+        if (scg->rangesel.active && event->state & GDK_SHIFT_MASK) {
             scg_rangesel_extend_to(scg, pos.col, pos.row);
-        else
+        } else {
+            if (event->state & GDK_CONTROL_MASK)
+                scg_rangesel_begin_another(scg);
             scg_rangesel_bound(scg, pos.col, pos.row, pos.col, pos.row);
-        drag_begin(ig, DRAG_PICKS, event->time);
-        return true;
-    }
-    if (event->button == 1 && wbcg_rangesel_possible(wbcg)) {
-        scg_rangesel_start(scg, pos.col, pos.row, pos.col, pos.row);
+        }
         drag_begin(ig, DRAG_PICKS, event->time);
         return true;
     }

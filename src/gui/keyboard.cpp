@@ -263,5 +263,7 @@ void keyboard_connect(WorkbookControlGUI *wbcg)
     g_signal_connect(wbcg->toplevel, "set-focus", G_CALLBACK(focus_moves), wbcg);
     g_signal_connect_after(wbcg->toplevel, "set-focus", G_CALLBACK(focus_moved), wbcg);
     keypad_writes_decimals(wbcg_toplevel(wbcg));
+    // It underlines. In fields the toolkit would delete with it what stands before the cursor.
+    gtk_binding_entry_remove(gtk_binding_set_by_class(g_type_class_ref(GTK_TYPE_ENTRY)), GDK_KEY_u, GDK_CONTROL_MASK);
     g_signal_connect(wbcg->toplevel, "key-press-event", G_CALLBACK(key_pressed), wbcg);
 }

@@ -1,5 +1,6 @@
 #include "gui/range_selection.h"
 
+#include "core/format/format.h"
 #include "core/sheet/find_boundary.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
@@ -87,6 +88,27 @@ void scg_rangesel_extend_to(SheetControlGUI *scg, int col, int row)
                        row < 0 ? SHEET_MAX_ROWS - 1 : row);
 }
 
+void scg_rangesel_begin_another(SheetControlGUI *scg)
+{
+    const WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
+    const QdlExprEntry *entry = entry_of(scg);
+    if (!wbcg_is_editing(wbcg) || entry->flags & QDL_EE_SINGLE_RANGE) // a dialog's field mostly takes one
+        return;
+    if (SheetControlGUI *picking = wbcg->rangesel) // perhaps on another sheet
+        scg_rangesel_stop(picking, false);
+    GtkEditable *text = GTK_EDITABLE(qdl_expr_entry_get_entry(entry));
+    int place = gtk_editable_get_position(text);
+    const OwnedText before(gtk_editable_get_chars(text, std::max(place - 1, 0), place)),
+        behind(gtk_editable_get_chars(text, place, -1));
+    if (!g_ascii_isalnum(*before.get())) // it stands at no reference
+        return;
+    for (const char *rest = behind.get(); g_ascii_isalnum(*rest) || *rest == '$' || *rest == ':'; ++rest)
+        ++place; // to its end
+    const char separator[] = {format_get_arg_sep(), '\0'};
+    gtk_editable_insert_text(text, separator, 1, &place);
+    gtk_editable_set_position(text, place);
+}
+
 // ---- With the keys
 
 // Behind "A5:" the other corner is pointed at, from the first one on.
@@ -152,6 +174,8 @@ bool scg_colrow_select(SheetControlGUI *scg, bool is_cols, int index, unsigned m
     if (!picks && !wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
         return false;
     const int col = is_cols ? index : -1, row = is_cols ? -1 : index;
+    if (picks && (modifiers & (GDK_SHIFT_MASK | GDK_CONTROL_MASK)) == GDK_CONTROL_MASK)
+        scg_rangesel_begin_another(scg);
     if (modifiers & GDK_SHIFT_MASK)
         picks ? scg_rangesel_extend_to(scg, col, row) : sv_selection_extend_to(scg->view, col, row);
     else if (picks && is_cols)

@@ -9,6 +9,7 @@ void scg_rangesel_start(SheetControlGUI *scg, int base_col, int base_row, int mo
 // Starts if need be.
 void scg_rangesel_bound(SheetControlGUI *scg, int base_col, int base_row, int move_col, int move_row);
 void scg_rangesel_extend_to(SheetControlGUI *scg, int col, int row); // -1: whole rows, or whole columns
+void scg_rangesel_begin_another(SheetControlGUI *scg);               // behind what is picked, in a formula
 void scg_rangesel_stop(SheetControlGUI *scg, bool clear_text);       // `clear_text`: the reference goes, too
 
 void scg_rangesel_move(SheetControlGUI *scg, int count, bool jump, bool horizontal);

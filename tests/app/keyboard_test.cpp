@@ -259,6 +259,18 @@ TEST(Keyboard, PutsNoCorrectionThatWasTypedIntoTheMessageIntoTheNextCell)
     }
 }
 
+TEST(Keyboard, UnderlinesWithinATextAndDeletesNothing)
+{
+    Hands hands;
+    AppWindow window("paid");
+    hands.key(GDK_KEY_F2);
+    hands.key(GDK_KEY_u, GDK_CONTROL_MASK);
+    hands.type(" now\n");
+    hands.settle();
+    EXPECT_EQ(window.book.value("A1"), "paid now");
+    EXPECT_EQ(sheet_cell_get(window.book.sheet(), 0, 0)->value->fmt->format, "@[underline=single:4:8]");
+}
+
 // Another program takes its time to hand over what was copied there.
 TEST(Keyboard, WaitsForWhatIsPasted)
 {

@@ -3,6 +3,7 @@
 #include "support/comma_locale.h"
 #include "support/real_window.h"
 
+#include "core/command/cmd_cell.h"
 #include "core/command/cmd_group.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_move_cells.h"
@@ -167,6 +168,11 @@ TEST(Editing, StaysAtTheCellWhoseTextWasRefusedAndGivenUp)
         EXPECT_TRUE(cursor.col != 1 || cursor.row != 1) << key;
         window.book.type("B2", "");
     }
+    const CellPos unchecked = {3, 3};
+    ASSERT_FALSE(refused(cmd_set_text(window.wbcg, window.book.sheet(), &unchecked, "12", nullptr)));
+    answer_next(GTK_RESPONSE_NO);
+    command_repeat(window.wbcg);
+    EXPECT_EQ(window.book.value("B2") + window.book.value("D4"), "12");
 }
 
 TEST(Editing, TakesTheKeyThatIsPressedBeforeTheButtonIsUp)
@@ -435,6 +441,57 @@ TEST(Editing, LettersTypedAfterChoosingAFormatHaveIt)
             weights += weight->value == PANGO_WEIGHT_BOLD ? 'b' : '.';
     } while (pango_attr_iterator_next(run.get()));
     EXPECT_EQ(weights, "..bb");
+}
+
+TEST(Editing, LettersWithoutAFormatOfTheirOwnFollowTheCell)
+{
+    RealWindow window;
+    window.type("ab");
+    gtk_editable_select_region(GTK_EDITABLE(wbcg_get_entry(window.wbcg)), 0, 1);
+    wbcg_edit_add_markup(window.wbcg, pango_attr_weight_new(PANGO_WEIGHT_BOLD));
+    gtk_editable_set_position(GTK_EDITABLE(wbcg_get_entry(window.wbcg)), 2);
+    window.type("cd\n");
+    EXPECT_EQ(sheet_cell_get(window.book.sheet(), 0, 0)->value->fmt->format, "@[bold=1:0:1]");
+}
+
+TEST(Editing, TheCursorMovesWithinATextWhoseLastLettersAreBold)
+{
+    RealWindow window;
+    window.type("ab");
+    gtk_editable_select_region(GTK_EDITABLE(wbcg_get_entry(window.wbcg)), 1, 2);
+    wbcg_edit_add_markup(window.wbcg, pango_attr_weight_new(PANGO_WEIGHT_BOLD));
+    window.key(GDK_KEY_Return);
+    window.key(GDK_KEY_Up);
+    window.key(GDK_KEY_F2);
+    window.key(GDK_KEY_Left);
+    window.type("x\n");
+    EXPECT_EQ(window.book.value("A1"), "axb");
+}
+
+TEST(Editing, AClickWithCtrlPointsAtAnotherCell)
+{
+    RealWindow window("1\n2\n3");
+    window.click("B1");
+    window.type("=sum(");
+    window.click("A1");
+    window.click("A3", GDK_CONTROL_MASK);
+    window.type(")\n");
+    EXPECT_EQ(window.book.entered("B1"), "=sum(A1,A3)");
+    window.type("=sum(");
+    for (const int col : {0, 2})
+        scg_colrow_select(wbcg_cur_scg(window.wbcg), true, col, GDK_CONTROL_MASK);
+    window.type(")\n");
+    EXPECT_EQ(window.book.entered("B2"), "=sum(A:A,C:C)");
+    window.type("=sum(A1");
+    window.click("A3", GDK_CONTROL_MASK);
+    window.type(")\n");
+    EXPECT_EQ(window.book.entered("B3"), "=sum(A1,A3)");
+    window.type("=sum(A10");
+    window.key(GDK_KEY_F2);
+    window.key(GDK_KEY_Left);
+    window.click("A3", GDK_CONTROL_MASK);
+    window.type(")\n");
+    EXPECT_EQ(window.book.entered("B4"), "=sum(A10,A3)");
 }
 
 TEST(Editing, ANumberStaysExactWhenNothingIsTyped)

@@ -382,8 +382,10 @@ void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup)
     g_return_if_fail(text != nullptr);
     g_return_if_fail(!cell_is_partial_array(cell));
     cell_set_text(cell, text);
-    if (markup && cell->value->type == VALUE_STRING)
-        value_set_fmt(cell->value, OwnedFormat(style_format_new_markup(markup, true)).get());
+    const OwnedFormat format(markup ? style_format_new_markup(markup, true) : nullptr);
+    const bool is_plain = !format || format->format == "@"; // no letter has a look of its own
+    if (!is_plain && cell->value->type == VALUE_STRING)
+        value_set_fmt(cell->value, format.get());
     contents_changed(cell);
 }
 

@@ -27,6 +27,7 @@ static void clear_formats(Sheet *sheet, const Range &r)
     sheet_style_set_range(sheet, &r, sheet_style_default(sheet));
     sheet_range_calc_spans(sheet, &r, SPAN_UPDATE_SPANS | SPAN_UPDATE_RERENDER);
     rows_height_update(sheet, &r, true);
+    sheet_flag_format_update_range(sheet, &r);
 }
 
 // An auto-filter keeps its buttons: they belong to it.
