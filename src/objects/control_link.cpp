@@ -205,7 +205,8 @@ bool control_link_write(ControlLink *link, OwnedValue value)
     }
     workbook_set_dirty(place.sheet->workbook, true); // first: the cell says nothing to the windows' titles
     sheet_cell_set_value(sheet_cell_fetch(place.sheet, place.pos.col, place.pos.row), value.release());
-    workbooks_recalc(); // others may read the cell
+    workbook_recalc(place.sheet->workbook); // also where that is left to a person
     sheet_update(place.sheet);
+    workbooks_recalc(); // others may read the cell
     return true;
 }

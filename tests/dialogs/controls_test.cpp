@@ -121,6 +121,10 @@ TEST_F(ControlsTest, ASliderAndItsCellFollowEachOther)
     EXPECT_EQ(value("A1"), "42");
     EXPECT_EQ(value("A2"), "84");
     EXPECT_EQ(shown(slider), 42);
+    workbook_autorecalc_enable(window.book.wb, false);
+    drag_to(slider, 43);
+    EXPECT_EQ(value("A2"), "86") << "also where formulas wait for a person";
+    workbook_autorecalc_enable(window.book.wb, true);
     window.click("A3"); // twice on the same cell would edit it
     window.click("A1");
     window.type("17\n");
