@@ -63,7 +63,7 @@ static GtkTextView *message_view(const CellFormatState *state)
 static Value *listed_value(const std::string &entry, const Workbook *wb)
 {
     OwnedValue value(format_match(entry.c_str(), nullptr, workbook_date_conv(wb)));
-    if (!value || (value->fmt && style_format_is_date(value->fmt) && value->fmt->format.find('y') == entry.npos))
+    if (!value || (value->fmt && style_format_lacks_year(value->fmt)))
         return value_new_string(entry.c_str());
     value_set_fmt(value.get(), nullptr);
     return value.release();

@@ -654,7 +654,7 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
         result = WBC_EDIT_ACCEPT;
     const bool failed = result == WBC_EDIT_ACCEPT
                             ? refused(cmd_set_text(wbcg, sheet, &pos, text.c_str(),
-                                                   edit.letters.stored(sheet_style_get(sheet, pos.col, pos.row))))
+                                                   edit.letters.stored(sheet_style_get(sheet, pos.col, pos.row)).get()))
                             : refused(cmd_area_set_text(wbcg, sv, text.c_str(), result == WBC_EDIT_ACCEPT_ARRAY));
     if (!failed) {
         tell_of_circle(wbcg, sheet, pos);

@@ -128,10 +128,11 @@ void FormattedLetters::end()
         list->reset();
 }
 
-PangoAttrList *FormattedLetters::stored(const QdlStyle *cell) const
+FormattedLetters::Attributes FormattedLetters::stored(const QdlStyle *cell) const
 {
     if (!*this)
         return nullptr;
+    Attributes letters(pango_attr_list_copy(own()));
     const Attributes looks(mstyle_generate_attrs_full(cell));
     const Owned<PangoAttrIterator, pango_attr_iterator_destroy> of_cell(pango_attr_list_get_iterator(looks.get()));
     static constexpr auto is_of_cell = +[](PangoAttribute *attribute, void *of_cell) -> gboolean {
@@ -139,9 +140,9 @@ PangoAttrList *FormattedLetters::stored(const QdlStyle *cell) const
             pango_attr_iterator_get(static_cast<PangoAttrIterator *>(of_cell), attribute->klass->type);
         return same && pango_attribute_equal(attribute, same);
     };
-    if (PangoAttrList *dropped = pango_attr_list_filter(own(), is_of_cell, of_cell.get()))
+    if (PangoAttrList *dropped = pango_attr_list_filter(letters.get(), is_of_cell, of_cell.get()))
         pango_attr_list_unref(dropped);
-    return own();
+    return letters;
 }
 
 void FormattedLetters::format(PangoAttribute *attribute)

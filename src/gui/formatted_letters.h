@@ -26,7 +26,7 @@ public:
 
     PangoAttrList *own() const { return own_.get(); } // null when there is nothing
     // What a cell keeps of it, or null: letters that look like the cell change with it.
-    PangoAttrList *stored(const QdlStyle *cell) const;
+    Attributes stored(const QdlStyle *cell) const;
     PangoAttrList *shown() const
     {
         return shown_.get();

@@ -252,6 +252,7 @@ void SeriesBuilder::add_matrix(const Range &r)
 
 // ---- Where the lines are
 
+// Rows that a person has hidden count: they may be points, which stay in charts.
 static int filled_lines(const Sheet *sheet, const Range &table, bool columns)
 {
     int count = 0;

@@ -128,7 +128,7 @@ FilterComparison FilterDialog::comparison(const char *choice, const char *value)
     FilterComparison read = filter_comparison_read(chosen(choice), text(value), format(), dates());
     const StyleFormat *typed = read.value ? read.value->fmt : nullptr;
     GDate day, first, last;
-    if (!typed || !style_format_is_date(typed) || typed->format.find('y') != std::string::npos || !field->sheet ||
+    if (!typed || !style_format_lacks_year(typed) || !field->sheet ||
         !datetime_value_to_g(&day, read.value.get(), dates()))
         return read;
     const CellPos &header = sheet_object_get_anchor(field.get())->cell_bound.start;

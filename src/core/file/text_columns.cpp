@@ -29,9 +29,8 @@ static std::string with_day_and_month_exchanged(const std::string &text)
 // "20.1." and "20 Jan"
 static bool lacks_year(const Cell *cell)
 {
-    const StyleFormat *format = cell->value->fmt;
-    return cell->value->type == VALUE_INTEGER && format && style_format_is_date(format) &&
-           format->format.find('y') == std::string::npos;
+    const Value *value = cell->value;
+    return value->type == VALUE_INTEGER && value->fmt && style_format_lacks_year(value->fmt);
 }
 
 void TextColumns::add_number(Column &column, Cell *cell, const std::string &text)

@@ -45,11 +45,6 @@ static char mark_of(const StyleFormat *form)
     return mark == std::string::npos ? 0 : form->format[mark];
 }
 
-static bool has_year(const StyleFormat *format)
-{
-    return format->format.find('y') != std::string::npos;
-}
-
 static DateKind kind_of_date(const StyleFormat *format)
 {
     if (!style_format_is_date(format))
@@ -69,6 +64,15 @@ static std::string text_in(const StyleFormat *format, const Value *value, const 
     return back && std::abs(value_get_as_float(back.get()) - value_get_as_float(value)) <= most ? text : "";
 }
 
+// The first such field of a column gives the form, and any "09:02" two digits for its hours.
+static void take_form(OwnedFormat &form, StyleFormat *format, const std::string *text)
+{
+    if (!form)
+        form.reset(style_format_ref(format));
+    if (text && (*text)[0] == '0' && g_ascii_isdigit((*text)[1]) && form->format.starts_with("h:"))
+        form.reset(style_format_new_XL(("h" + form->format).c_str(), false));
+}
+
 SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())
 {
     if (file)
@@ -82,14 +86,8 @@ SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())
                 pairs.try_emplace({cell->pos.col, mark_of(pair.get())}, std::move(pair));
             else if (StyleFormat *format = cell->value->fmt; format && columns.contains(cell->pos.col))
                 if (const DateKind kind = kind_of_date(format);
-                    kind == DateKind::TIME || (kind != DateKind::NONE && has_year(format))) {
-                    OwnedFormat &form = dates[{cell->pos.col, kind}];
-                    if (!form)
-                        form.reset(style_format_ref(format));
-                    const std::string *text = file->find(cell->value);
-                    if (text && (*text)[0] == '0' && g_ascii_isdigit((*text)[1]) && form->format.starts_with("h:"))
-                        form.reset(style_format_new_XL(("h" + form->format).c_str(), false));
-                }
+                    kind != DateKind::NONE && !style_format_lacks_year(format))
+                    take_form(dates[{cell->pos.col, kind}], format, file->find(cell->value));
         });
 }
 
@@ -104,7 +102,7 @@ std::string SheetAsText::text(const Cell *number) const
     const QdlDateConventions *date_conv = cell_date_conv(number);
     if (const DateKind kind = kind_of_date(format);
         kind != DateKind::NONE && format == value->fmt) { // nobody has chosen another look
-        const bool lacks_year = kind != DateKind::TIME && !has_year(format);
+        const bool lacks_year = style_format_lacks_year(format);
         if (const auto pair = pairs.find({number->pos.col, mark_of(format)}); lacks_year && pair != pairs.end())
             return text_in(pair->second.get(), value, date_conv);
         if (const auto date = dates.find({number->pos.col, kind}); date != dates.end())

@@ -105,6 +105,7 @@ inline bool style_format_is_general(const StyleFormat *fmt)
 // Whether it shows a number as a day; as a day, a time or both. Any locale's dates count, whatever their family.
 bool style_format_is_date(const StyleFormat *fmt);
 bool style_format_is_date_or_time(const StyleFormat *fmt);
+bool style_format_lacks_year(const StyleFormat *fmt); // a date such as "3/5", of which nobody sees the year
 // The value that a cell with this format gets in a workbook whose dates count from another day: see datetime_serial_shift.
 Value *value_shift_date(const Value *value, const StyleFormat *fmt, int days);
 

@@ -103,8 +103,7 @@ static void read_cell(Item &item, const Cell *cell, const QdlDateConventions *co
     case VALUE_INTEGER:
     case VALUE_FLOAT:
         item.kind = kind_of_number(cell_get_format(cell));
-        item.lacks_year =
-            item.kind == Kind::DayDate && cell->value->fmt && cell->value->fmt->format.find('y') == std::string::npos;
+        item.lacks_year = item.kind == Kind::DayDate && cell->value->fmt && style_format_lacks_year(cell->value->fmt);
         if (shows_time_alone(cell_get_format(cell)))
             item.unit = 1. / 24; // whole days wouldn't be seen
         break;
