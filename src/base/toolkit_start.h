@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include "base/own.h"
+
 #include <gtk/gtk.h>
 
 #include <algorithm>
@@ -168,6 +170,21 @@ inline void fit_chooser_to(GtkWidget *chooser, const GdkRectangle &room)
     fit_chooser(chooser, GINT_TO_POINTER(room.width < least_width));
 }
 
+// A chooser's button is dead while there is no name, and lives again only a moment after the last letter. Enter comes sooner.
+inline void let_choosers_take_names_at_once()
+{
+    static constexpr auto pressed = +[](GtkWidget *chooser, GdkEventKey *event) -> gboolean {
+        GtkWidget *button = gtk_dialog_get_widget_for_response(GTK_DIALOG(chooser), GTK_RESPONSE_OK);
+        if (const OwnedText name{gtk_file_chooser_get_uri(GTK_FILE_CHOOSER(chooser))}; name && button)
+            gtk_widget_set_sensitive(button, true);
+        gboolean is_done = false;
+        g_signal_chain_from_overridden_handler(chooser, event, &is_done);
+        return is_done;
+    };
+    g_type_class_ref(GTK_TYPE_FILE_CHOOSER_DIALOG);
+    g_signal_override_class_handler("key-press-event", GTK_TYPE_FILE_CHOOSER_DIALOG, G_CALLBACK(pressed));
+}
+
 inline void let_choosers_fit_the_screen()
 {
     static constexpr auto mapped = +[](GtkWidget *chooser) {
@@ -219,6 +236,6 @@ inline bool start_toolkit(int *argc = nullptr, char ***argv = nullptr)
     static const bool is_prepared =
         (gdk_event_handler_set(do_event, nullptr, nullptr), let_buttons_answer_at_once(),
          let_double_clicks_choose_numbers(), let_pages_look_like_windows(), let_taps_go_through_tips(),
-         let_choosers_fit_the_screen(), let_menus_open_or_end(), true);
+         let_choosers_take_names_at_once(), let_choosers_fit_the_screen(), let_menus_open_or_end(), true);
     return is_prepared;
 }

@@ -528,6 +528,37 @@ TEST_F(Builder, SavesUnderANewName)
     EXPECT_EQ(file.tables.size(), 1u);
 }
 
+static void press_enter(GtkWidget *window)
+{
+    GdkKeymapKey *keys = nullptr;
+    int count = 0;
+    gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(gdk_display_get_default()), GDK_KEY_Return, &keys,
+                                      &count);
+    const Owned<GdkKeymapKey, g_free> owner(keys);
+    ASSERT_GT(count, 0);
+    const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(GDK_KEY_PRESS));
+    event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
+    event->key.keyval = GDK_KEY_Return;
+    event->key.hardware_keycode = guint16(keys[0].keycode);
+    gdk_event_set_device(event.get(), gdk_seat_get_keyboard(gdk_display_get_default_seat(gdk_display_get_default())));
+    gtk_widget_event(window, event.get());
+}
+
+TEST_F(Builder, SavesWhenEnterFollowsTheNameAtOnce)
+{
+    ASSERT_TRUE(start_toolkit());
+    press_menu("Save");
+    GtkWidget *selection = window("Save");
+    gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(selection), folder.c_str());
+    EXPECT_TRUE(run_until([&] { return gtk_widget_get_mapped(selection); }));
+    run_for(0.3); // until it has seen that there is no name
+    GtkWidget *name = gtk_window_get_focus(GTK_WINDOW(selection));
+    ASSERT_TRUE(GTK_IS_ENTRY(name));
+    gtk_entry_set_text(GTK_ENTRY(name), "my.books");
+    press_enter(selection);
+    EXPECT_TRUE(run_until([&] { return current_file->name == path; }));
+}
+
 // The chooser looks at its files once more after it has pressed its button.
 TEST_F(Builder, OpensTheFileWhoseNameIsTyped)
 {
