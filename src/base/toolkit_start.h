@@ -185,6 +185,23 @@ inline void let_choosers_take_names_at_once()
     g_signal_override_class_handler("key-press-event", GTK_TYPE_FILE_CHOOSER_DIALOG, G_CALLBACK(pressed));
 }
 
+// When a chooser has read its folder it completes the name, also one that nobody has begun: what is new would be offered the place
+// of the only file there.
+inline void let_new_names_stay_as_typed()
+{
+    static constexpr auto insert = +[](GtkEntryCompletion *completion, const char *prefix) -> gboolean {
+        GtkWidget *window = gtk_widget_get_toplevel(gtk_entry_completion_get_entry(completion));
+        if (GTK_IS_FILE_CHOOSER(window) &&
+            gtk_file_chooser_get_action(GTK_FILE_CHOOSER(window)) == GTK_FILE_CHOOSER_ACTION_SAVE)
+            return true;
+        gboolean is_done = false;
+        g_signal_chain_from_overridden_handler(completion, prefix, &is_done);
+        return is_done;
+    };
+    g_type_class_ref(GTK_TYPE_ENTRY_COMPLETION);
+    g_signal_override_class_handler("insert-prefix", GTK_TYPE_ENTRY_COMPLETION, G_CALLBACK(insert));
+}
+
 inline void let_choosers_fit_the_screen()
 {
     static constexpr auto mapped = +[](GtkWidget *chooser) {
@@ -236,6 +253,7 @@ inline bool start_toolkit(int *argc = nullptr, char ***argv = nullptr)
     static const bool is_prepared =
         (gdk_event_handler_set(do_event, nullptr, nullptr), let_buttons_answer_at_once(),
          let_double_clicks_choose_numbers(), let_pages_look_like_windows(), let_taps_go_through_tips(),
-         let_choosers_take_names_at_once(), let_choosers_fit_the_screen(), let_menus_open_or_end(), true);
+         let_choosers_take_names_at_once(), let_new_names_stay_as_typed(), let_choosers_fit_the_screen(),
+         let_menus_open_or_end(), true);
     return is_prepared;
 }

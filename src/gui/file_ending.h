@@ -1,7 +1,6 @@
 // The ending of a name under which something is saved.
 //
-// A name is proposed with its ending, of which the chooser marks the first part: without one, the toolkit would complete it to the
-// name of a file in the folder, and what is typed would be joined to that. The ending follows the type that is chosen.
+// A name is proposed with its ending, of which the chooser marks the first part. The ending follows the type that is chosen.
 
 #pragma once
 

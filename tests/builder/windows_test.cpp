@@ -559,6 +559,24 @@ TEST_F(Builder, SavesWhenEnterFollowsTheNameAtOnce)
     EXPECT_TRUE(run_until([&] { return current_file->name == path; }));
 }
 
+TEST_F(Builder, OffersNoOtherFileForANewOne)
+{
+    ASSERT_TRUE(start_toolkit());
+    std::ofstream(path) << library;
+    press_menu("Save");
+    GtkWidget *selection = window("Save");
+    gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(selection), folder.c_str());
+    EXPECT_TRUE(run_until([&] { return gtk_widget_get_mapped(selection); }));
+    run_for(0.3);
+    GtkWidget *name = gtk_window_get_focus(GTK_WINDOW(selection));
+    ASSERT_TRUE(GTK_IS_ENTRY(name));
+    // As the chooser does after a slow folder.
+    GtkEntryCompletion *completion = gtk_entry_get_completion(GTK_ENTRY(name));
+    gtk_entry_completion_complete(completion);
+    gtk_entry_completion_insert_prefix(completion);
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(name)), "");
+}
+
 // The chooser looks at its files once more after it has pressed its button.
 TEST_F(Builder, OpensTheFileWhoseNameIsTyped)
 {
