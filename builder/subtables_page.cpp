@@ -121,12 +121,12 @@ static void editor_changed(const SubtableEditor &editor)
 
 static void move_subfield(const SubtableEditor &editor, int places)
 {
-    auto &subfields = editor.edited->subfields;
     const int from = list_selected(editor.shown), to = from + places;
-    list_every_field(*current_file, *editor.edited);
-    if (from < 0 || to < 0 || to >= int(subfields.size()))
+    const int count = gtk_tree_model_iter_n_children(gtk_tree_view_get_model(GTK_TREE_VIEW(editor.shown)), nullptr);
+    if (from < 0 || to < 0 || to >= count)
         return;
-    std::swap(subfields[from], subfields[to]);
+    list_every_field(*current_file, *editor.edited);
+    std::swap(editor.edited->subfields[from], editor.edited->subfields[to]);
     list_select(editor.shown, to);
     editor_changed(editor);
 }
@@ -158,9 +158,11 @@ static void add_all(const SubtableEditor &editor)
 
 static void remove_selected(const SubtableEditor &editor)
 {
+    if (list_selected(editor.shown) < 0)
+        return;
     list_every_field(*current_file, *editor.edited);
-    if (take_record(editor.edited->subfields, selected_record(editor.shown, editor.edited->subfields)))
-        editor_changed(editor);
+    take_record(editor.edited->subfields, selected_record(editor.shown, editor.edited->subfields));
+    editor_changed(editor);
 }
 
 static void add_selected(const SubtableEditor &editor)

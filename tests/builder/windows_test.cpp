@@ -231,6 +231,7 @@ TEST_F(Builder, LookingAtEverythingChangesNothing)
     list_select(part(window("Subtable: All"), GTK_TYPE_TREE_VIEW), 1);
     press(window("Subtable: All"), "Edit field");
     press(window("Subfield: Year"), "Close");
+    press(window("Subtable: All"), "Move the field down"); // it is the last one
     press(window("Subtable: All"), "Close");
     EXPECT_EQ(saved(), every);
     EXPECT_FALSE(current_file->changed);
