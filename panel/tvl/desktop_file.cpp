@@ -57,6 +57,8 @@ std::optional<DesktopFile> tvl_desktop_file_load(const char *path, std::string &
     description.icon = translated("Icon");
     description.exec = text("Exec");
     description.wm_class = text("X-TVL-Class");
+    if (!description.wm_class) // what other desktops read
+        description.wm_class = text("StartupWMClass");
     description.in_terminal = g_key_file_get_boolean(file.get(), "Desktop Entry", "Terminal", nullptr);
     return description;
 }

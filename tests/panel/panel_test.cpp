@@ -215,6 +215,18 @@ TEST_F(PanelTest, ALauncherStartsItsProgramOnce)
     kill(process, SIGTERM);
 }
 
+TEST_F(PanelTest, ALauncherHoldsWindowsOfTheClassThatItsDescriptionNames)
+{
+    TestDesktop &d = test_desktop();
+    d.files.write("home/.tvl/button-box.apps", "office");
+    d.files.write("usr/share/applications/office.desktop",
+                  "[Desktop Entry]\nType=Application\nName=Office\nExec=office\nStartupWMClass=office-calc\nIcon=" +
+                      source_path("data/icons/padrow/docs.png") + "\n");
+    d.announce({d.make_window("office-calc", "sheet")}); // its script started the program that shows it
+    open();
+    EXPECT_EQ(labels(), "Office");
+}
+
 // A tray shows a window as it is at the moment of the request.
 TEST_F(PanelTest, AsksToBeDockedOnceItHasItsSize)
 {
