@@ -252,6 +252,10 @@ static GdkFilterReturn follow_clients(GdkXEvent *xevent, GdkEvent *, void *data)
     const Atom names[] = {XA_WM_NAME, XA_WM_ICON_NAME, tvl_atom("_NET_WM_NAME"), tvl_atom("_NET_WM_ICON_NAME")};
     if (std::ranges::count(names, event->xproperty.atom))
         g_signal_emit(list.get(), renamed_signal, 0, event->xproperty.window);
+    if (event->xproperty.atom == XA_WM_CLASS && std::ranges::count(list->clients, event->xproperty.window)) {
+        g_signal_emit(list.get(), removed_signal, 0, event->xproperty.window);
+        g_signal_emit(list.get(), added_signal, 0, event->xproperty.window);
+    }
     if (event->xproperty.atom != tvl_atom("_NET_CLIENT_LIST"))
         return GDK_FILTER_CONTINUE;
     const std::vector<gulong> now = tvl_get_client_windows();

@@ -36,7 +36,8 @@ std::vector<std::string> tvl_get_wm_command(gulong window);
 // Sends a message to the root window, as programs ask the window manager for something.
 void tvl_send_root_message(const char *type, gulong window, long first_word, long event_mask);
 
-// Follows those windows. Sends "window-added", "window-removed" and "window-renamed", each with a window's id.
+// Follows those windows. Sends "window-added", "window-removed" and "window-renamed", each with a window's id. A window
+// that changes its class, as office programs do when a document is there, is removed and added.
 struct TvlWindowListFields {
     std::vector<gulong> clients;
 };

@@ -222,9 +222,15 @@ TEST_F(PanelTest, ALauncherHoldsWindowsOfTheClassThatItsDescriptionNames)
     d.files.write("usr/share/applications/office.desktop",
                   "[Desktop Entry]\nType=Application\nName=Office\nExec=office\nStartupWMClass=office-calc\nIcon=" +
                       source_path("data/icons/padrow/docs.png") + "\n");
-    d.announce({d.make_window("office-calc", "sheet")}); // its script started the program that shows it
+    const Window window = d.make_window("office", "sheet"); // its script started the program that shows it
+    d.announce({window});
     open();
-    EXPECT_EQ(labels(), "Office");
+    EXPECT_EQ(labels(), "Office sheet");
+    char calc[] = "office-calc";
+    XClassHint hint{calc, calc};
+    XSetClassHint(d.others, window, &hint); // now that it has loaded a document
+    XFlush(d.others);
+    expect_labels("Office");
 }
 
 // A tray shows a window as it is at the moment of the request.
