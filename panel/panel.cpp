@@ -86,6 +86,15 @@ static void forget_press(Panel &panel)
     panel.press = {};
 }
 
+// Whoever slides off a button before letting go has changed his mind.
+static bool is_over(GtkWidget *button, const GdkEvent *event)
+{
+    int left, top;
+    gdk_window_get_origin(gtk_widget_get_window(button), &left, &top);
+    const double x = event->button.x_root - left, y = event->button.y_root - top;
+    return x >= 0 && x < button_width && y >= 0 && y < button_height;
+}
+
 // The menu takes the release that ends the hold, and stays, to be chosen from; but a launcher without windows starts. Whoever
 // has gone on to a row of the menu chooses it.
 static gboolean hold_ended(GtkWidget *menu, GdkEvent *event, ButtonGroup *launcher)
@@ -95,7 +104,8 @@ static gboolean hold_ended(GtkWidget *menu, GdkEvent *event, ButtonGroup *launch
     g_signal_handlers_disconnect_by_func(menu, reinterpret_cast<void *>(hold_ended), launcher);
     if (launcher && launcher->windows.empty()) {
         gtk_menu_shell_deactivate(GTK_MENU_SHELL(menu));
-        start_group(*launcher);
+        if (launcher->button && is_over(launcher->button.get(), event)) // it may have lost its place meanwhile
+            start_group(*launcher);
     }
     return true;
 }
@@ -135,6 +145,8 @@ static gboolean group_released(GtkWidget *button, GdkEventButton *event, Panel *
     const bool quick = panel->press.button == button;
     forget_press(*panel);
     panel_button_set_pressed(button, false);
+    if (!is_over(button, reinterpret_cast<GdkEvent *>(event)))
+        return true;
     const auto *group = static_cast<ButtonGroup *>(g_object_get_data(G_OBJECT(button), "group"));
     if (group->windows.empty())
         start_group(*group);
@@ -189,7 +201,8 @@ static GtkWidget *make_fixed_button(Panel &panel, const char *label, const char 
     g_signal_connect(
         button, "button-release-event", G_CALLBACK(+[](GtkWidget *button, GdkEvent *event, Panel *panel) -> gboolean {
             panel_button_set_pressed(button, false);
-            reinterpret_cast<Released>(g_object_get_data(G_OBJECT(button), "released"))(*panel, button, event);
+            if (is_over(button, event))
+                reinterpret_cast<Released>(g_object_get_data(G_OBJECT(button), "released"))(*panel, button, event);
             return true;
         }),
         &panel);

@@ -113,6 +113,10 @@ TEST_F(PanelTest, AClickRaisesTheWindowBehindTheActiveOne)
     d.pointer(at(2) + "click 3");
     TestDesktop::wait(50);
     EXPECT_EQ(d.messages(), "") << "only the first button counts";
+    for (int place : {0, 2})
+        d.pointer(at(place) + "mousedown 1 mousemove 600 400 mouseup 1");
+    TestDesktop::wait(50);
+    EXPECT_EQ(d.messages(), "") << "who slides off a button doesn't mean it";
 }
 
 TEST_F(PanelTest, HoldingAButtonListsItsWindows)
