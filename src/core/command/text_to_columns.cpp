@@ -64,7 +64,9 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
     if (!import)
         return;
     import->parseoptions->quotes_end_with_line = true;
-    Range target = {{source.start.col + 1, source.start.row}, {}};
+    // Each beside its own text.
+    const int first = sheet_rows_seen_from(sheet, source.start.row, import->lines_before + 1).back().last;
+    Range target = {{source.start.col + 1, first}, {}};
     OwnedRegion region(stf_parse_region(import->parseoptions.get(), import->text, sheet, target.start));
     bool fits = false;
     if (region) {

@@ -4,6 +4,7 @@
 #include "core/file/text_field.h"
 #include "core/file/text_forms.h"
 #include "core/format/recognise.h"
+#include "core/format/typed_digits.h"
 #include "core/formula/name.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/sheet_style.h"
@@ -27,6 +28,23 @@ static void put_formula(Cell *cell, const std::string &text)
         cell_set_value(cell, value_new_string(text.c_str()));
 }
 
+static bool is_look(const StyleFormat *chosen)
+{
+    return chosen && !style_format_is_general(chosen) && chosen->family != FMT_TEXT;
+}
+
+// A look says what a field is only where that doesn't tell it by itself: 20270105 may be a day.
+static Value *value_in_column(const std::string &text, StyleFormat *chosen, const QdlDateConventions *date_conv)
+{
+    if (is_look(chosen) && style_format_is_date(chosen) && text.size() == 8 && are_digits(text)) {
+        const std::string day = text.substr(0, 4) + "-" + text.substr(4, 2) + "-" + text.substr(6);
+        if (OwnedValue value(stf_field_value(day, nullptr, date_conv)); value->type != VALUE_STRING)
+            return value.release();
+    }
+    OwnedValue value(stf_field_value(text, is_look(chosen) ? nullptr : chosen, date_conv));
+    return is_look(chosen) && value->type == VALUE_STRING ? stf_field_value(text, chosen, date_conv) : value.release();
+}
+
 bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row,
                      const std::function<void()> &row_done)
 {
@@ -40,12 +58,11 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
         if (text[0] == '=')
             return put_formula(cell, text);
         StyleFormat *format = mstyle_get_format(cell_get_mstyle(cell));
-        Value *value = stf_field_value(text, format, cell_date_conv(cell));
-        cell_set_value(cell, value);
-        if (style_format_is_general(format)) {
-            columns.add(col, cell, text);
+        cell_set_value(cell, value_in_column(text, format, cell_date_conv(cell)));
+        if (format->family != FMT_TEXT)
+            columns.add(col, cell, text, parseoptions->locale ? nullptr : format);
+        if (style_format_is_general(format))
             forms->add(cell->value, text);
-        }
     };
     int row = start_row;
     const bool parsed = stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
@@ -77,9 +94,8 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
             row_done();
         return true;
     });
-    if (columns.settle(workbook_date_conv(sheet->workbook),
-                       forms.get())) // else new days would have another order there
-        sheet->text_forms = forms;
+    columns.settle(workbook_date_conv(sheet->workbook), forms.get());
+    sheet->text_forms = forms;
     return parsed;
 }
 
@@ -89,12 +105,12 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
     g_return_val_if_fail(parseoptions != nullptr, nullptr);
     const TypingLocale locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
     const QdlDateConventions *date_conv = sheet ? workbook_date_conv(sheet->workbook) : nullptr;
-    // Of the column, where one was chosen, else of the cell.
-    const auto format_at = [&](size_t column, int col, int row) -> StyleFormat * {
+    const auto chosen_for = [&](size_t column) -> StyleFormat * {
         StyleFormat *chosen =
             column < parseoptions->columns.size() ? parseoptions->columns[column].format.get() : nullptr;
-        if (chosen && !style_format_is_general(chosen))
-            return chosen;
+        return chosen && !style_format_is_general(chosen) ? chosen : nullptr;
+    };
+    const auto format_at = [&](int col, int row) -> StyleFormat * {
         const CellPos pos = {corner.col + col, corner.row + row};
         return sheet && pos.col < SHEET_MAX_COLS && pos.row < SHEET_MAX_ROWS
                    ? mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row))
@@ -115,10 +131,11 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
             }
             Owned<Cell, cell_destroy> cell(cell_new());
             cell->pos = {col, region->rows};
-            StyleFormat *format = format_at(i, col, region->rows);
-            cell->value = stf_field_value(cells[i], format, date_conv);
-            if (!format || style_format_is_general(format))
-                columns.add(col, cell.get(), cells[i]);
+            StyleFormat *chosen = chosen_for(i), *format = chosen ? chosen : format_at(col, region->rows);
+            cell->value =
+                chosen ? value_in_column(cells[i], chosen, date_conv) : stf_field_value(cells[i], format, date_conv);
+            if (chosen ? is_look(chosen) : !format || style_format_is_general(format))
+                columns.add(col, cell.get(), cells[i], parseoptions->locale ? nullptr : chosen);
             region->content.push_back({col++, region->rows, std::move(cell), {}});
         }
         region->cols = std::max(region->cols, col);

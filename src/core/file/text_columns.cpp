@@ -48,10 +48,20 @@ void TextColumns::add_number(Column &column, Cell *cell, const std::string &text
     }
 }
 
-void TextColumns::add(int col, Cell *cell, const std::string &text)
+// With the year first, as every country may write it, it tells nothing.
+static bool has_other_order(const StyleFormat *format)
+{
+    const size_t day = format->format.find('d'), month = format->format.find('m');
+    return style_format_is_date(format) && std::max(day, month) != std::string::npos &&
+           format->format.find('y') > std::max(day, month) && format->format.find("mmm") == std::string::npos &&
+           (day < month) == format_month_before_day();
+}
+
+void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleFormat *chosen)
 {
     columns.resize(std::max(columns.size(), size_t(col) + 1));
     Column &column = columns[size_t(col)];
+    column.is_exchanged |= chosen && has_other_order(chosen);
     if (std::string exchanged = with_day_and_month_exchanged(text); !exchanged.empty()) {
         column.exist_here &= !is_text(cell);
         column.exchanged.emplace_back(cell, std::move(exchanged));
@@ -99,22 +109,24 @@ static std::vector<OwnedValue> read_all(const TextFields &exchanged, const QdlDa
     return days;
 }
 
-bool TextColumns::settle_order(const QdlDateConventions *date_conv) const
+void TextColumns::settle_order(const QdlDateConventions *date_conv, TextForms *forms) const
 {
-    if (std::ranges::all_of(columns, &Column::exist_here))
-        return true;
+    if (std::ranges::all_of(columns, [](const Column &column) { return column.exist_here && !column.is_exchanged; }))
+        return;
     std::vector<std::vector<OwnedValue>> days;
-    bool some_only_here = false, some_only_exchanged = false, all_stay = true;
+    bool some_only_here = false, some_only_exchanged = false;
     for (const Column &column : columns) {
         days.push_back(read_all(column.exchanged, date_conv));
         some_only_here |= column.exist_here && days.back().size() < column.exchanged.size();
         some_only_exchanged |= !column.exist_here && !days.back().empty();
     }
     for (size_t col = 0; col < columns.size(); ++col)
-        if (!columns[col].exist_here || (some_only_exchanged && !some_only_here))
-            for (size_t i = 0; i < days[col].size(); ++i, all_stay = false)
+        if (!columns[col].exist_here || columns[col].is_exchanged || (some_only_exchanged && !some_only_here))
+            for (size_t i = 0; i < days[col].size(); ++i) {
+                if (forms)
+                    forms->add_of_other_country(days[col][i].get());
                 cell_assign_value(columns[col].exchanged[i].first, days[col][i].release());
-    return all_stay;
+            }
 }
 
 // Each day is in its nearest year: in December "31/5" lies behind "7/6". Where they follow one another only in one year, they are
@@ -145,7 +157,7 @@ static void join_years(const TextFields &pairs, const QdlDateConventions *date_c
     }
 }
 
-bool TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) const
+void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) const
 {
     const auto is_slip = [](size_t others, size_t alike) { return others * 10 <= alike; };
     for (const Column &column : columns) {
@@ -158,5 +170,5 @@ bool TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) 
             make_texts(column.thousands);
     }
     settle_signs(date_conv);
-    return settle_order(date_conv);
+    settle_order(date_conv, forms);
 }

@@ -1,5 +1,7 @@
 // What the fields of a delimited text say about each other.
 //
+// - The format that a person chose for a column is its look. It says in which order its days are where both are possible, unless
+//   its year comes first or a country was chosen, too.
 // - Its days are read in one order: in that of the country, unless only the other one has all of a column. Where either has, it
 //   follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026.
 // - Two numbers are a day only where nearly all of their column are, and one of them, such as 24/12 or 01/10, is nothing else: "5/6"
@@ -11,6 +13,7 @@
 
 #pragma once
 
+#include "core/format/format.h"
 #include "core/value/date.h"
 
 #include <string>
@@ -23,15 +26,16 @@ using TextFields = std::vector<std::pair<Cell *, std::string>>;
 
 class TextColumns {
 public:
-    // A field that no format tells what it is. The cell has its value, as it is read alone.
-    void add(int col, Cell *cell, const std::string &text);
-    // When all are there. False where some days have the other order. `forms` may be null.
-    bool settle(const QdlDateConventions *date_conv, TextForms *forms) const;
+    // The cell has the field's value, as it is read alone. `chosen`, or null, is a format that tells the order of days.
+    void add(int col, Cell *cell, const std::string &text, const StyleFormat *chosen);
+    // When all are there. `forms` may be null.
+    void settle(const QdlDateConventions *date_conv, TextForms *forms) const;
 
 private:
     struct Column {
-        bool exist_here = true; // its whole dates, in the country's order
-        TextFields exchanged;   // the same in the other order
+        bool exist_here = true;    // its whole dates, in the country's order
+        bool is_exchanged = false; // as the chosen format has it
+        TextFields exchanged;      // the same in the other order
         TextFields pairs;
         size_t no_days = 0; // of the pairs
         bool has_day = false;
@@ -42,7 +46,7 @@ private:
     };
     void add_number(Column &column, Cell *cell, const std::string &text);
     void settle_signs(const QdlDateConventions *date_conv) const;
-    bool settle_order(const QdlDateConventions *date_conv) const;
+    void settle_order(const QdlDateConventions *date_conv, TextForms *forms) const;
 
     std::vector<Column> columns;
     TextFields signs_behind; // that may be marks

@@ -77,11 +77,14 @@ bool stf_is_surely_day(const std::string &pair)
     return pair[0] == '0' || *second == '0' || std::max(atoi(pair.c_str()), atoi(second)) > MONTHS;
 }
 
-// "8-11" is a size or a result where days are written with other marks: nobody wrote a year.
+// "8-11" is a size or a result where days are written with other marks, and "14/2" a seat where they are written with points.
+// Swedes write 24/12, though they write whole dates with dashes.
 static bool is_no_day(const std::string &text)
 {
-    return stf_is_pair(text) && text.find('-') != text.npos &&
-           style_format_default_date()->format.find('-') == std::string::npos;
+    const std::string &date = style_format_default_date()->format;
+    const size_t mark = text.find_first_of("/-");
+    return stf_is_pair(text) && date.find(text[mark]) == date.npos &&
+           (text[mark] == '-' || date.find('.') != date.npos);
 }
 
 // Shows a day as "5/6" stands in its text, and goes into a file as such: nobody wrote a year.

@@ -19,6 +19,7 @@ struct StfImport {
     std::string text; // in UTF-8
     int rowcount;
     OwnedParseOptions parseoptions;
+    int lines_before = 0; // that were left out
 };
 
 // Both get the window over which they stand, as the context of the operation knows it, and give nothing when there is

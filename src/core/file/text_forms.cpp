@@ -31,6 +31,24 @@ void TextForms::add(const Value *value, const std::string &text)
 {
     if (is_kept(value))
         texts.try_emplace({value_get_as_float(value), value->fmt->format}, text);
+    else if (is_moment(value))
+        moments.insert(value->fmt->format);
+}
+
+bool TextForms::has_moments_like(const Value *value) const
+{
+    return is_moment(value) && moments.contains(value->fmt->format);
+}
+
+void TextForms::add_of_other_country(const Value *value)
+{
+    of_other_country.emplace(value_get_as_float(value), value->fmt->format);
+}
+
+bool TextForms::is_of_other_country(const Value *value) const
+{
+    return !of_other_country.empty() && value_type_is_number(value->type) && value->fmt &&
+           of_other_country.contains({value_get_as_float(value), value->fmt->format});
 }
 
 const std::string *TextForms::find(const Value *value) const
@@ -73,22 +91,37 @@ static void take_form(OwnedFormat &form, StyleFormat *format, const std::string 
         form.reset(style_format_new_XL(("h" + form->format).c_str(), false));
 }
 
+// A day without its year is of the year that the others of its column are in.
+static bool is_read_here(const std::string &text, const Cell *cell)
+{
+    const OwnedValue value(stf_field_value(text, nullptr, cell_date_conv(cell)));
+    return style_format_lacks_year(cell->value->fmt) ||
+           (value_type_is_number(value->type) && value_get_as_float(value.get()) == value_get_as_float(cell->value));
+}
+
 SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())
 {
+    std::set<int> of_other_country;
     if (file)
         sheet_look_at_cells(sheet, sheet_get_extent_of_cells(sheet), [&](const Cell *cell) {
             if (!cell->value || cell_has_expr(cell))
                 return;
             OwnedFormat pair = stf_pair_form(cell->value);
-            if (pair || file->find(cell->value) || is_moment(cell->value))
+            const std::string *text = file->find(cell->value);
+            if (pair || text || is_moment(cell->value))
                 columns.insert(cell->pos.col);
+            if (!of_other_country.contains(cell->pos.col) &&
+                (file->is_of_other_country(cell->value) || (text && !is_read_here(*text, cell))))
+                of_other_country.insert(cell->pos.col);
             if (pair)
                 pairs.try_emplace({cell->pos.col, mark_of(pair.get())}, std::move(pair));
             else if (StyleFormat *format = cell->value->fmt; format && columns.contains(cell->pos.col))
                 if (const DateKind kind = kind_of_date(format);
-                    kind != DateKind::NONE && !style_format_lacks_year(format))
-                    take_form(dates[{cell->pos.col, kind}], format, file->find(cell->value));
+                    kind != DateKind::NONE && !style_format_lacks_year(format) &&
+                    (kind != DateKind::MOMENT || file->has_moments_like(cell->value)))
+                    take_form(dates[{cell->pos.col, kind}], format, text);
         });
+    std::erase_if(columns, [&](int col) { return of_other_country.contains(col); });
 }
 
 std::string SheetAsText::text(const Cell *number) const

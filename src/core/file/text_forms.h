@@ -2,7 +2,8 @@
 //
 // What nobody has changed goes back as it stood: "3 May" may be a street, "9/12/2026" an invoice, and a program wrote "19%" that
 // reads it again. What is new in a column with such fields is written as it is shown, days and times like the others there, where that
-// reads as the same number. A column of results has the form that every program reads.
+// reads as the same number. A column of results has the form that every program reads, and so has one whose days or amounts are written as
+// in another country: nobody could read them again here.
 
 #pragma once
 
@@ -21,8 +22,13 @@ class TextForms {
 public:
     void add(const Value *value, const std::string &text);
     const std::string *find(const Value *value) const; // null when the file hasn't it
+    bool has_moments_like(const Value *value) const;
+    void add_of_other_country(const Value *value); // a day with its month first there, or the other way round
+    bool is_of_other_country(const Value *value) const;
 
 private:
+    std::set<std::pair<double, std::string>> of_other_country;   // by number and format
+    std::set<std::string> moments;                               // their formats
     std::map<std::pair<double, std::string>, std::string> texts; // by number and format
 };
 

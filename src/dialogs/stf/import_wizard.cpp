@@ -130,5 +130,6 @@ std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding,
     data.pages = {}; // before the options go
     if (!finished)
         return std::nullopt;
-    return StfImport{std::string(data.imported()), data.rowcount, std::move(data.parseoptions)};
+    const int lines_before = int(std::count(data.utf8_data.begin(), data.utf8_data.begin() + long(data.cur), '\n'));
+    return StfImport{std::string(data.imported()), data.rowcount, std::move(data.parseoptions), lines_before};
 }

@@ -235,7 +235,24 @@ TEST(TextParse, TheDaysOfAColumnHaveOneOrder)
     EXPECT_THAT(column("5/6\n7/8"), ElementsAre("'5/6", "'7/8")); // perhaps sizes
     EXPECT_THAT(column("11/01\n12/01"), ElementsAre("11/01", "12/01"));
     EXPECT_THAT(column("5/6"), ElementsAre("5/6"));
+    const auto looking = [](const char *format, const char *data) {
+        StfParseOptions po;
+        po.parsetype = PARSE_TYPE_CSV;
+        po.columns.emplace_back(true, OwnedFormat(style_format_new_XL(format, false)));
+        const OwnedRegion region(stf_parse_region(&po, data, nullptr, {0, 0}));
+        std::vector<double> days;
+        for (const CellCopy &copy : region->content)
+            days.push_back(value_get_as_float(copy.cell->value) - 46392); // after 5 January 2027
+        return days;
+    };
+    for (const char *format : {"m/d/yy", "d-mmm-yy", "dd/mm/yyyy"})
+        EXPECT_THAT(looking(format, "05/01/2027\n24/01/2027"), ElementsAre(0, 19)) << format;
+    EXPECT_THAT(looking("dd/mm/yyyy", "01/05/2027\n01/24/2027"), ElementsAre(0, 19));
+    EXPECT_THAT(looking("dd/mm/yyyy", "05/01/2027\n06/01/2027"), ElementsAre(0, 1)) << "as it was chosen";
+    EXPECT_THAT(looking("m/d/yy", "20270105\n20270124"), ElementsAre(0, 19));
     const SessionIn britain("en_GB");
+    EXPECT_THAT(looking("yyyy-mm-dd", "05/01/2027\n06/01/2027"), ElementsAre(0, 1));
+    EXPECT_THAT(looking("m/d/yy", "01/05/2027\n01/06/2027"), ElementsAre(0, 1));
     EXPECT_THAT(column("12/05/2026\n12/23/2026"), ElementsAre("05/12/2026", "23/12/2026"));
     EXPECT_THAT(column("12/05/2026\n11/04/2026"), ElementsAre("12/05/2026", "11/04/2026")); // both are possible
 }
@@ -440,7 +457,18 @@ TEST(TextFormat, DaysOfAFileHaveOneOrder)
     EXPECT_EQ(after_a_round("3/4/2026,12/05/2026\n5/4/2026,23/12/2026\n", "x"),
               "2026-04-03,2026-05-12\n2026-04-05,2026-12-23\n" + below);
     EXPECT_EQ(after_a_round("3/24/2026,12/05/2026\n5/4/2026,23/12/2026\n", "x"), // two writers
-              "2026-03-24,2026-05-12\n2026-05-04,2026-12-23\n" + below);
+              "3/24/2026,2026-05-12\n5/4/2026,2026-12-23\n" + below);
+    EXPECT_EQ(after_a_round("05/05/2026,\"13/05/2026 08:00\"\n13/05/2026,\"06/05/2026 08:00\"\n",
+                            "x"), // the first is one in both
+              "2026-05-05,\"2026-05-13 08:00:00\"\n2026-05-13,\"2026-05-06 08:00:00\"\n" + below);
+}
+
+TEST(TextFormat, OtherColumnsThanThoseDaysGoBackAsTheyStood)
+{
+    EXPECT_EQ(
+        after_a_round("x,05/01/2027,$1.20,20%,08:30\n,24/01/2027,$12.50,5%,09:15\n,,,,\n,,,,\n,,,,\n,,,,\n,,,,\n,,,,\n",
+                      "y"),
+        "x,2027-01-05,$1.20,20%,08:30\n,2027-01-24,$12.50,5%,09:15\n,,,,\n,,,,\n,,,,\n,,,,\n,,,,\n,,,,\ny,,,,\n");
 }
 
 TEST(TextFormat, DaysGoBackAsTheyStood)
@@ -449,6 +477,12 @@ TEST(TextFormat, DaysGoBackAsTheyStood)
     const std::string days = "24.12.2026\n9.1.2027\n\"17. juni\"\n9/12/2026\n\n\n\n\n"; // a street and an invoice
     EXPECT_EQ(after_a_round(days, "5.1."), days + "05.01." + std::to_string(nearest_year(1)) + "\n");
     EXPECT_EQ(after_a_round(days, "=A1+1"), days + "25.12.2026\n");
+    const std::string seats = "14/1\n3/13\n2/5\n\n\n\n\n\n";
+    EXPECT_EQ(after_a_round(seats, "=SUM(A1:A3)"), seats + "0\n");
+    const SessionIn sweden("sv_SE");
+    import_text("24/12\n31/12\n6/1\n", [](const Workbook *wb) {
+        EXPECT_EQ(sheet_cell_get_value(wb->sheets.front(), 0, 1)->type, VALUE_INTEGER);
+    });
 }
 
 TEST(TextFormat, WhatIsNewLooksAsItIsShown)
@@ -467,6 +501,7 @@ TEST(TextFormat, WhatIsNewLooksAsItIsShown)
         {"0-0\n1-3\n", "2-1", "2-1"},       // results
         {"18:20\n09:02\n", "6:05", "06:05"},
         {"12/14\n5/1\n", "4/2", "4/2"},
+        {"\"2026-03-04 11:30\"\n", "3/5/2026 9:15", "\"2026-03-05 09:15\""},
     };
     for (const auto &c : cases) {
         const std::string file = c.file + std::string(size_t(8 - std::count(c.file, strchr(c.file, 0), '\n')), '\n');
@@ -582,6 +617,15 @@ static std::optional<StfImport> choose_semicolons(QdlCmdContext *, const char *,
     return import;
 }
 
+static std::optional<StfImport> leave_first_line(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
+                                                 const char *locale, const char *source, std::string_view data)
+{
+    std::optional<StfImport> import = choose_semicolons(window, encoding, fixed_encoding, locale, source, data);
+    import->text.erase(0, data.find('\n') + 1);
+    import->lines_before = 1;
+    return import;
+}
+
 TEST(TextFormat, AColumnIsDividedIntoSeveral)
 {
     TestBook book(" | 1;x;2 | old\n | | old\n | ;;=B1\n\n | | stays");
@@ -621,6 +665,13 @@ TEST(TextFormat, AColumnIsDividedIntoSeveral)
     book.type("D1", std::string(50'000, 'x').c_str());
     EXPECT_EQ(cell_get_rendered_text(book.cell("D1")).size(), 50'000u) << "though less can be seen";
     EXPECT_EQ(book.value("C5"), "stays");
+
+    TestBook people("Name;City\nAnn;Bonn");
+    sv_go_to(wb_view_cur_sheet_view(people.wbv), {{0, 0}, {0, 1}});
+    stf_set_wizards({leave_first_line, nullptr});
+    stf_text_to_columns(people.wbc, QDL_CMD_CONTEXT(cc.get()));
+    stf_set_wizards({});
+    EXPECT_EQ(people.value("B1") + people.value("B2"), "Ann");
 }
 
 TEST(TextFormat, AQuoteThatACellLeavesOpenStaysInIt)
