@@ -50,7 +50,10 @@ static bool tells_apart(const OvFormat *fmt, const std::vector<double> &values, 
                         bool exactly)
 {
     std::unordered_set<std::string> texts;
+    const bool is_one_day = values[0] == 0 && values.back() == 1 && !style_format_is_date(fmt);
     for (const double value : values) {
+        if (is_one_day && value == 1) // from midnight to midnight both ends read alike
+            continue;
         const std::string text = ov_format_value(fmt, value, conv);
         if (!texts.insert(text).second)
             return false;

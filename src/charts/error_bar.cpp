@@ -53,14 +53,18 @@ bool ovg_error_bar_get_bounds(const OvgErrorBar *bar, int index, double *minus, 
     const double value = ov_data_vector_get_value(values, unsigned(index));
     if (!std::isfinite(value))
         return false;
-    OvDataVector *below = vector_of(bar, bar->errors_dim + 1);
-    *plus = error_at(vector_of(bar, bar->errors_dim), index);
-    *minus = below && ov_data_vector_get_len(below) > 0 ? error_at(below, index) : *plus;
-    const double unit = bar->type == OVG_ERROR_BAR_ABSOLUTE   ? 1
-                        : bar->type == OVG_ERROR_BAR_RELATIVE ? std::fabs(value)
-                                                              : std::fabs(value) / 100;
-    for (double *error : {minus, plus})
-        *error = std::isfinite(*error) && *error > 0 ? *error * unit : -1;
+    OvDataVector *above = vector_of(bar, bar->errors_dim), *below = vector_of(bar, bar->errors_dim + 1);
+    const bool is_below = below && ov_data_vector_get_len(below) > 0;
+    *plus = error_at(above, index);
+    *minus = is_below ? error_at(below, index) : *plus;
+    const auto unit = [&](OvDataVector *errors) {
+        const OvFormat *format = errors ? ov_data_preferred_fmt(reinterpret_cast<const OvData *>(errors)) : nullptr;
+        const bool is_part =
+            bar->type == OVG_ERROR_BAR_RELATIVE || (format && ov_format_as_XL(format, false).ends_with('%')); // "10%"
+        return bar->type == OVG_ERROR_BAR_ABSOLUTE ? 1 : is_part ? std::fabs(value) : std::fabs(value) / 100;
+    };
+    for (const auto &[error, errors] : {std::pair(minus, is_below ? below : above), {plus, above}})
+        *error = std::isfinite(*error) && *error > 0 ? *error * unit(errors) : -1;
     return true;
 }
 

@@ -7,6 +7,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/workbook/workbook.h"
+#include "gui/sheet_tabs.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/chart_data.h"
 #include "objects/graph_object.h"
@@ -231,6 +232,7 @@ static void guru_closed(GtkWidget *, WorkbookControlGUI *wbcg)
 {
     wbcg_edit_detach_guru(wbcg);
     wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
+    wbcg_stay_on_page(wbcg); // where cells were picked last
 }
 
 void sheet_object_graph_guru(WorkbookControlGUI *wbcg, OvgGraph *graph, std::function<void(OvgGraph *graph)> done)

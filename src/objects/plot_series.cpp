@@ -85,7 +85,7 @@ static bool holds_words(const Line &line)
 // what goes up may be results.
 static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> heading, const Line *first)
 {
-    size_t numbers = 0, dates = 0, texts = 0, dashes = 0;
+    size_t numbers = 0, dates = 0, texts = 0;
     bool goes_on = true;
     double last = 0;
     std::unordered_set<std::string> different;
@@ -96,8 +96,7 @@ static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> h
             return;
         ++line.filled;
         if (cell->value->type == VALUE_STRING) {
-            ++texts;
-            dashes += cell_is_dash(cell);
+            texts += !cell_is_dash(cell); // it stands in place of a number
             different.insert(value_peek_string(cell->value));
         } else if (cell_is_number(cell)) {
             const double before = std::exchange(last, value_get_as_float(cell->value));
@@ -107,8 +106,6 @@ static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> h
             dates += style_format_is_date(cell_get_format(cell));
         }
     });
-    if (numbers > 0)
-        texts -= dashes;
     if (texts > numbers) // a reading may be "n/a"
         // Nearly each point has a name of its own. The weather comes again and again, and notes are rare.
         line.kind = 4 * different.size() > 3 * (first ? first->filled : line.filled) ? NAMES : TEXTS;

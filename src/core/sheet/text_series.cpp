@@ -207,8 +207,10 @@ static int periods_per_year(const TextParts &parts, size_t number)
     behind.erase(0, std::min(behind.find_first_not_of(". "), behind.size()));
     behind.erase(std::find_if_not(behind.begin(), behind.end(), letters), behind.end());
     for (const auto &[word, per_year] : words)
-        if (qdl_ascii_strcase_equal(before, word) || qdl_ascii_strcase_equal(behind, word))
-            return per_year;
+        if (qdl_ascii_strcase_equal(before, word) || qdl_ascii_strcase_equal(behind, word)) {
+            const bool is_in_year = parts[number].number >= 1 && parts[number].number <= (per_year ? per_year : 53);
+            return is_in_year ? per_year : -1; // "H5/26" may be a booklet
+        }
     return -1;
 }
 
@@ -228,7 +230,7 @@ std::optional<TextSeries::Period> TextSeries::find_period(const TextParts &parts
         if (text_month(parts, i) >= 0)
             return Period{i, year, 12};
         const int per_year = parts[i].is_number && i != year ? periods_per_year(parts, i) : -1;
-        if (per_year >= 0 && parts[i].number >= 1 && parts[i].number <= (per_year ? per_year : 53))
+        if (per_year >= 0)
             return Period{i, year, per_year};
     }
     return std::nullopt;
@@ -319,14 +321,13 @@ void TextSeries::count_days(const TextParts &previous)
                 const bool is_short = previous[part].text.size() == 1 || last[part].text.size() == 1; // "1.03."
                 last[part].digits = part == day.year || is_short ? last[part].digits : digits;
             }
-    if (!period) {
-        find_week(previous);
+    find_week(previous);
+    if (!period)
         return;
-    }
     // Weeks of a course go on where those of the calendar begin anew: "Week 8: 28/12/2026" and "Week 9: 4/1/2027".
     const int64_t places = last[period->place].number - previous[period->place].number;
-    const bool is_of_course =
-        period->per_year == 0 && places > 0 && last[period->year].number > previous[period->year].number;
+    const bool is_of_course = week == SIZE_MAX && period->per_year == 0 && places > 0 &&
+                              last[period->year].number > previous[period->year].number;
     if (text_month(last, period->place) < 0 && !is_of_course)
         return;
     if (is_of_course)
@@ -426,22 +427,28 @@ void TextSeries::join_numbers(const TextParts &previous)
             last[whole].digits = digits;
 }
 
-// "Rent Nov 26" and "Rent Dec 26", where the day would stand before the month. As months they are at most half a year apart.
-std::optional<TextSeries::Period> TextSeries::month_with_short_year(const TextParts &previous, const TextParts &last)
+// "Rent Nov 26" and "Rent Dec 26", where the day would stand before the month, "Q4/26" and "KW 53/26": they are at most half a year
+// apart.
+std::optional<TextSeries::Period> TextSeries::period_with_short_year(const TextParts &previous, const TextParts &last)
 {
-    for (size_t i = 2; !format_month_before_day() && i < last.size(); ++i) {
-        const Period found = {i - 2, i, 12};
+    for (size_t i = 2; i < last.size(); ++i) {
+        const bool is_month = text_month(last, i - 2) >= 0;
+        const int per_year = is_month ? 12 : last[i - 2].is_number ? periods_per_year(last, i - 2) : -1;
+        if (per_year < 0 || (is_month && format_month_before_day()))
+            continue;
+        const Period found = {i - 2, i, per_year};
         const auto has_it = [&](const TextParts &parts) {
-            const bool has_day = i >= 4 && parts[i - 4].is_number && parts[i - 4].number <= 31 &&
+            const bool has_day = is_month && i >= 4 && parts[i - 4].is_number && parts[i - 4].number <= 31 &&
                                  !parts_number_from_month(parts[i - 3].text);
-            return text_month(parts, i - 2) >= 0 && parts[i].is_number && parts[i].text.size() == 2 && !has_day &&
-                   parts[i - 1].text.find_first_not_of(" .-") == std::string::npos &&
+            return (is_month ? text_month(parts, i - 2) >= 0 : periods_per_year(parts, i - 2) == per_year) &&
+                   parts[i].is_number && parts[i].text.size() == 2 && !has_day &&
+                   parts[i - 1].text.find_first_not_of(" .-/") == std::string::npos &&
                    std::abs(2000 + parts[i].number - present_year()) <= 1;
         };
         if (!has_it(previous) || !has_it(last))
             continue;
-        const int64_t months = std::abs(count(last, found) - count(previous, found));
-        if (months >= 1 && months <= 6)
+        const int64_t steps = std::abs(count(last, found) - count(previous, found));
+        if (steps >= 1 && steps * 2 <= (per_year ? per_year : 52))
             return found;
     }
     return std::nullopt;
@@ -456,7 +463,7 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
         TextSeries series(previous, last);
         std::optional<Period> before = find_period(previous);
         const std::optional<Period> month =
-            series.period || before ? std::nullopt : month_with_short_year(previous, last);
+            series.period || before ? std::nullopt : period_with_short_year(previous, last);
         if (month)
             series.period = before = month;
         if (!series.period || !before || before->place != series.period->place ||
@@ -473,7 +480,7 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
                 series.steps[i] = last[i].places[size_t(list)] - previous[i].places[size_t(list)];
         if (is_season(previous) && is_season(last))
             series.steps[2] = series.steps[0]; // also from "1998/99" to "1999/00"
-        if (!month)
+        if (!month || month->per_year != 12)
             series.count_days(previous);
         if (series.days.empty() && !series.period)
             series.join_numbers(previous);

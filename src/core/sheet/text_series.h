@@ -64,7 +64,7 @@ private:
     void join_numbers(const TextParts &previous);
 
     static std::optional<Period> find_period(const TextParts &parts);
-    static std::optional<Period> month_with_short_year(const TextParts &previous, const TextParts &last);
+    static std::optional<Period> period_with_short_year(const TextParts &previous, const TextParts &last);
     static int64_t count(const TextParts &parts, const Period &period);
     void set_period(TextParts &parts, int64_t count) const;
 
