@@ -1,6 +1,7 @@
 #include "tools/shuffle.h"
 
 #include "core/command/analysis_output.h"
+#include "core/command/cmd_shuffle.h"
 #include "core/numeric/random.h"
 #include "core/sheet/rows_seen.h"
 
@@ -83,4 +84,31 @@ void data_shuffling_redo(DataShuffling *shuffling)
         fit_columns(*shuffling);
     else
         colrow_set_states(sheet, true, start.col, before);
+}
+
+static Reordering order_of(const DataShuffling &shuffling)
+{
+    const Range &range = shuffling.range;
+    const int cols = range_width(&range);
+    const bool is_by_cell = shuffling.type == SHUFFLE_AREA;
+    SortPermutation to(is_by_cell                       ? cols * range_height(&range)
+                       : shuffling.type == SHUFFLE_COLS ? cols
+                                                        : range_height(&range));
+    for (int i = 0; i < int(to.size()); ++i) {
+        const CellPos offset = is_by_cell                       ? CellPos{i % cols, i / cols}
+                               : shuffling.type == SHUFFLE_COLS ? CellPos{i, 0}
+                                                                : CellPos{0, i};
+        const CellPos at = place(shuffling, {range.start.col + offset.col, range.start.row + offset.row});
+        const int col = at.col - range.start.col, row = at.row - range.start.row;
+        to[i] = is_by_cell ? row * cols + col : col + row;
+    }
+    return {shuffling.sheet, range, shuffling.type == SHUFFLE_ROWS, std::move(to), is_by_cell};
+}
+
+Outcome data_shuffling_run(WorkbookControl *wbc, DataShuffling shuffling)
+{
+    const Reordering order = order_of(shuffling);
+    const auto kept = std::make_shared<DataShuffling>(std::move(shuffling));
+    return cmd_data_shuffle(
+        wbc, [kept](WorkbookControl *) { data_shuffling_redo(kept.get()); }, order);
 }

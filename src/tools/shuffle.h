@@ -2,8 +2,11 @@
 
 #pragma once
 
+#include "base/outcome.h"
 #include "core/sheet/colrow.h"
 #include "core/sheet/sort.h"
+
+struct WorkbookControl;
 
 enum ShuffleType { SHUFFLE_COLS, SHUFFLE_ROWS, SHUFFLE_AREA };
 
@@ -18,4 +21,5 @@ struct DataShuffling {
 };
 
 DataShuffling data_shuffling(Sheet *sheet, const Range &range, ShuffleType type); // draws the order
-void data_shuffling_redo(DataShuffling *shuffling); // every second run takes the one before back
+void data_shuffling_redo(DataShuffling *shuffling);                        // every second run takes the one before back
+Outcome data_shuffling_run(WorkbookControl *wbc, DataShuffling shuffling); // as a command

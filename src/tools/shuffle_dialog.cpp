@@ -1,4 +1,3 @@
-#include "core/command/cmd_shuffle.h"
 #include "core/formula/range_text.h"
 #include "core/workbook/selection.h"
 #include "tools/shuffle.h"
@@ -20,9 +19,7 @@ void ShuffleDialog::run()
     const GlobalRange input = *range_in(input_entry);
     const auto type =
         ShuffleType(quadrel_glade_group_value(layout.get(), {"shuffle_cols", "shuffle_rows", "shuffle_area"}));
-    const auto shuffling = std::make_shared<DataShuffling>(data_shuffling(input.sheet, input.range, type));
-    if (!refused(cmd_data_shuffle(
-            wbcg, [shuffling](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, input.sheet, input.range)))
+    if (!refused(data_shuffling_run(wbcg, data_shuffling(input.sheet, input.range, type))))
         close();
 }
 

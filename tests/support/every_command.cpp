@@ -270,8 +270,8 @@ static constexpr EveryCommand commands[] = {
      }},
     {"Shuffle Data",
      [](TestBook &book) {
-         cmd_data_shuffle(book.wbc, [&](WorkbookControl *) { exchange(book.sheet(), "A1", "A2"); }, book.sheet(),
-                          {{0, 0}, {0, 1}});
+         cmd_data_shuffle(book.wbc, [&](WorkbookControl *) { exchange(book.sheet(), "A1", "A2"); },
+                          {book.sheet(), {{0, 0}, {0, 1}}, true, {1, 0}});
      }},
     {"Tabulating Dependencies",
      [](TestBook &book) {

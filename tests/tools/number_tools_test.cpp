@@ -1,4 +1,4 @@
-#include "core/command/cmd_shuffle.h"
+#include "core/command/question.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
@@ -18,6 +18,8 @@
 #include "tools/transforms.h"
 
 #include <gmock/gmock.h>
+
+#include <numeric>
 
 // Runs a tool over a range of the first sheet, and answers what it has written from D1 on.
 template <class Specs>
@@ -249,11 +251,7 @@ TEST(RandomNumbers, FillColumnsAndCanBeRedone)
     EXPECT_EXIT(draw_seeded("1\n2\n3\n4\n5",
                             [](TestBook &book) {
                                 const Range range = {{0, 0}, {0, 4}};
-                                const auto shuffling =
-                                    std::make_shared<DataShuffling>(data_shuffling(book.sheet(), range, SHUFFLE_ROWS));
-                                cmd_data_shuffle(
-                                    book.wbc, [=](WorkbookControl *) { data_shuffling_redo(shuffling.get()); },
-                                    book.sheet(), range);
+                                (void)data_shuffling_run(book.wbc, data_shuffling(book.sheet(), range, SHUFFLE_ROWS));
                             },
                             "1\n4\n5\n2\n3\n", {{0, 0}, {0, 4}}),
                 succeeds, "");
@@ -322,9 +320,7 @@ TEST(Shuffling, MovesCellsWithTheirLooksAndBack)
         mstyle_set_font_bold(bold, true);
         sheet_apply_style(book.sheet(), &first, bold);
         const std::string before = snapshot(book.wb);
-        const auto shuffling = std::make_shared<DataShuffling>(data_shuffling(book.sheet(), range, type));
-        ASSERT_FALSE(refused(cmd_data_shuffle(
-            book.wbc, [=](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, book.sheet(), range)));
+        ASSERT_FALSE(refused(data_shuffling_run(book.wbc, data_shuffling(book.sheet(), range, type))));
         EXPECT_EQ(book.entered("A4") + " " + book.value("A4"), "=sum(A1:D3) 78");
         sheet_each_cell(book.sheet(), range, [&](Cell *cell) {
             EXPECT_EQ(mstyle_get_font_bold(cell_get_mstyle(cell)), value_get_as_int(cell->value) == 1);
@@ -349,8 +345,30 @@ TEST(Shuffling, RefusesMergedCells)
     TestBook book("1 | 2\n3 | 4\n5 | 6");
     const Range merged = {{0, 1}, {1, 1}}, range = {{0, 0}, {1, 2}};
     sheet_merge_add(book.sheet(), &merged, false, nullptr);
-    EXPECT_TRUE(refused(cmd_data_shuffle(
-        book.wbc, [](WorkbookControl *) { ADD_FAILURE(); }, book.sheet(), range)));
+    EXPECT_TRUE(refused(data_shuffling_run(book.wbc, data_shuffling(book.sheet(), range, SHUFFLE_ROWS))));
+}
+
+TEST(Shuffling, AsksWhereFormulasWouldReadOthers)
+{
+    command_ask = [](WorkbookControl *, const char *) { return false; };
+    const struct {
+        const char *cells;
+        Range range;
+        ShuffleType type;
+        bool asks;
+    } cases[] = {
+        {"8 | 20 | 5 | =A1*B1-C1\n6 | 25 | 10 | =A2*B2-C2", {{0, 0}, {2, 1}}, SHUFFLE_COLS, true},
+        {"8 | 20 | 5 | =A1*B1-C1\n6 | 25 | 10 | =A2*B2-C2", {{0, 0}, {3, 1}}, SHUFFLE_ROWS, false},
+        {"8 | 20 | =A1+B1\n6 | 25 | =A2+B2", {{0, 0}, {1, 1}}, SHUFFLE_AREA, true},
+        {"8 | 20 | =SUM(A1:B2)\n6 | 25", {{0, 0}, {1, 1}}, SHUFFLE_AREA, false},
+    };
+    for (const auto &[cells, range, type, asks] : cases) {
+        TestBook book(cells);
+        DataShuffling shuffling = data_shuffling(book.sheet(), range, type);
+        std::iota(shuffling.to.rbegin(), shuffling.to.rend(), 0);
+        EXPECT_EQ(refused(data_shuffling_run(book.wbc, std::move(shuffling))), asks) << cells;
+    }
+    command_ask = nullptr;
 }
 
 TEST(ToolOutput, NumbersThatAreFoundShowTheirDecimals)

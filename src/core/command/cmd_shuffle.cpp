@@ -36,12 +36,15 @@ Outcome CmdDataShuffle::undo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-Outcome cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, Sheet *sheet,
-                         const Range &range)
+Outcome cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, const Reordering &order)
 {
+    const auto &[sheet, range, top, to, is_by_cell] = order;
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     const char *descriptor = _("Shuffle Data");
     if (sheet_range_contains_region(sheet, &range, QDL_CMD_CONTEXT(wbc)))
+        return Outcome::REFUSED;
+    if (!may_reorder(wbc, order,
+                     _("The formula in %s will read other values afterwards than it does now. Shuffle all the same?")))
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdDataShuffle>();
     cmd->sheet = sheet;

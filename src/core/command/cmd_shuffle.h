@@ -3,12 +3,9 @@
 #pragma once
 
 #include "base/outcome.h"
-#include "core/value/range.h"
+#include "core/command/reordering.h"
 
 #include <functional>
 
-struct WorkbookControl;
-
-// `shuffle` moves cells within the range; called again, it moves them back.
-Outcome cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, Sheet *sheet,
-                         const Range &range);
+// `shuffle` moves cells within the range in that order; called again, it moves them back.
+Outcome cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, const Reordering &order);
