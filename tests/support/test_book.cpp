@@ -16,6 +16,7 @@
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
+#include "office/uri.h"
 
 #include <gdk/gdk.h>
 #include <gtest/gtest.h>
@@ -129,6 +130,14 @@ std::string TestBook::entered(const char *place) const
 {
     const Cell *found = cell(place);
     return found ? cell_get_entered_text(found) : "";
+}
+
+void TestBook::keep_in(const std::string &file)
+{
+    const std::string uri = ov_filename_to_uri(file.c_str()).value();
+    workbook_set_uri(wb, uri.c_str());
+    wb->file_stamp = ov_file_stamp(uri.c_str());
+    workbook_set_dirty(wb, false);
 }
 
 // Columns or rows that differ from the default.

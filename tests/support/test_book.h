@@ -25,6 +25,7 @@ struct TestBook {
     void type(const char *place, const char *text); // as a person does: an undoable command
     std::string value(const char *place) const;     // the text of the value, "" for a missing cell
     std::string entered(const char *place) const;   // what the edit line shows
+    void keep_in(const std::string &file);          // as if that had been saved just now; it exists
 
     Workbook *wb;
     WorkbookView *wbv;

@@ -325,6 +325,7 @@ Outcome cmd_clear(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range> &
     auto cmd = std::make_unique<CmdClear>();
     cmd->sheet = sheet;
     cmd->clear_flags = clear_flags;
+    cmd->brings_styles = true;
     cmd->changed_cells = {{sheet, ranges, GUARD_CELLS}};
     cmd->descriptor = text_printf(_("Clearing %s in %s"), cleared_things(clear_flags).c_str(),
                                   cmd_range_list_to_string_utility(sheet, ranges).c_str());

@@ -150,6 +150,7 @@ Outcome cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment,
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdAutofill>();
     cmd->sheet = sheet;
+    cmd->brings_styles = true;
     cmd->changed_cells = {{sheet, {filled}}, {sheet, {base}, GUARD_WHOLE, FILTERED_INCLUDED}};
     cmd->refill.range = filled;
     cmd->whole = whole;
@@ -217,6 +218,7 @@ Outcome cmd_copyrel(WorkbookControl *wbc, int dx, int dy, const char *name)
     auto cmd = std::make_unique<CmdCopyRel>();
     cmd->sheet = sv_sheet(sv);
     cmd->source = source;
+    cmd->brings_styles = true;
     cmd->changed_cells = {{cmd->sheet, {target}, GUARD_ALL, FILTERED_INCLUDED},
                           {cmd->sheet, {source}, GUARD_WHOLE, FILTERED_INCLUDED}};
     cmd->refill.range = target;

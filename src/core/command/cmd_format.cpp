@@ -243,14 +243,31 @@ struct CmdAutoFormat : QdlCommand {
 };
 } // namespace
 
+// A template's number format is for plain numbers: days and shares, or amounts with their currency, stay what they are.
+static StyleList formats_to_keep(Sheet *sheet, const std::vector<Range> &ranges)
+{
+    StyleList kept;
+    for (const Range &range : ranges)
+        sheet_look_at_cells(sheet, range, [&](const Cell *cell) {
+            if (cell_is_number(cell) &&
+                quantity_of(cell_get_format(cell), cell->value).kind != QuantityKind::NUMBER)
+                kept.push_back({{cell->pos, cell->pos},
+                                OwnedStyle(mstyle_new_with_format(mstyle_get_format(cell_get_mstyle(cell))))});
+        });
+    return kept;
+}
+
 Outcome CmdAutoFormat::redo(WorkbookControl *)
 {
     if (old_looks.empty())
         old_looks = save_looks(sheet, seen(), true);
+    const StyleList kept_formats = formats_to_keep(sheet, seen());
     const ChangedCells &cells = changed_cells.front();
     for (size_t i = 0; i < cells.ranges.size(); ++i)
         format_template_apply_to_rows(ft.get(), sheet, cells.ranges[i].start.col, cells.ranges[i].end.col,
                                       cells.rows[i]);
+    for (const auto &[range, style] : kept_formats)
+        sheet_apply_style(sheet, &range, mstyle_ref(style.get()));
     for (const Range &range : seen()) {
         sheet_cols_widen_for_numbers(sheet, &range);
         sheet_flag_format_update_range(sheet, &range);

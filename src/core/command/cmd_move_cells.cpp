@@ -19,8 +19,10 @@
 #include "core/sheet/sheet_edit.h"
 #include "core/sheet/sheet_update.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/kept_sheets.h"
 #include "core/workbook/select_range.h"
 #include "core/workbook/workbook.h"
+#include "office/uri.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -53,6 +55,10 @@ struct CmdPasteCut : QdlCommand {
     ColRowSizes rows_left; // where they were
     OwnedRegion orphan;    // the moved cells, while the sheet from which they came is gone
     OwnedRegion taken;     // the same as they were, if that is in another workbook
+    struct {
+        std::string uri, stamp; // of its file, if that has the cells; else empty
+        std::string name;
+    } other_file;
     ObjectChanges origin_objects, target_objects;
     ToolChanges tools; // of the target sheet
 
@@ -133,8 +139,12 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
     for (const Range &piece : emptied ? std::vector{*emptied} : cells_overwritten(info))
         overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
     if (has_origin) {
-        if (other_sheet)
+        if (other_sheet) {
             taken.reset(cellregion_save(info.origin_sheet, &info.origin));
+            const Workbook *other = info.origin_sheet->workbook;
+            const bool has_cells = other->uri && !workbook_is_dirty(other);
+            other_file = {has_cells ? *other->uri : "", has_cells ? other->file_stamp : "", workbook_shown_name(other)};
+        }
         target_objects.before = object_places(info.target_sheet);
         tools.before = tool_places(info.target_sheet);
         origin_objects.before = object_places(info.origin_sheet);
@@ -188,6 +198,14 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
                                              "first."),
                                            cmd_range_name(info.origin_sheet, &info.origin).c_str(),
                                            workbook_shown_name(info.origin_sheet->workbook).c_str()));
+        return Outcome::REFUSED;
+    }
+    if (other_sheet && !has_origin && !sheet_is_away(info.origin_sheet) &&
+        (other_file.stamp.empty() || ov_file_stamp(other_file.uri.c_str()) != other_file.stamp)) {
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                               text_printf(_("These cells came from %s, which is closed and hasn't got them any more. "
+                                             "They would be lost."),
+                                           other_file.name.c_str()));
         return Outcome::REFUSED;
     }
     if (other_sheet && has_origin)
@@ -403,6 +421,7 @@ static std::unique_ptr<CmdPasteCut> new_move(const QdlExprRelocateInfo &info, co
     }
     cmd->changed_cells = {{info.target_sheet, {destination}, GUARD_ALL, FILTERED_INCLUDED},
                           {info.origin_sheet, {info.origin}, GUARD_ALL, FILTERED_INCLUDED}};
+    cmd->brings_styles = !shift;
     if (info.origin_sheet == info.target_sheet)
         cmd->changed_cells.front().moving = info.origin;
     cmd->info = info;
@@ -421,6 +440,7 @@ static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocate
     all->origin_sheet = runs.front().origin_sheet;
     all->origin = whole;
     all->destination = destination_of(runs.front());
+    all->brings_styles = !shift;
     for (const QdlExprRelocateInfo &run : runs) {
         Range beside;
         if (left_out)

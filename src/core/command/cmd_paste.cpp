@@ -140,6 +140,7 @@ Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *
     auto cmd = std::make_unique<CmdPasteCopy>();
     cmd->sheet = dst.sheet;
     cmd->paste.dst = dst;
+    cmd->brings_styles = true;
     cmd->changed_cells = {{dst.sheet, has_cells ? std::vector{dst.range} : std::vector<Range>()}};
     cmd->descriptor = descriptor;
     cmd->paste.content = cellregion_for_redo(content, dst.sheet);
@@ -176,6 +177,7 @@ Outcome cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_s
     OwnedRegion owned(content);
     auto cmd = std::make_unique<CmdTextToColumns>();
     cmd->sheet = src_sheet == target_sheet ? target_sheet : nullptr;
+    cmd->brings_styles = true;
     cmd->changed_cells = {{target_sheet, {*target}}};
     cmd->descriptor = text_printf(_("Text (%s) to Columns (%s)"), cmd_range_name(src_sheet, src).c_str(),
                                   cmd_range_name(target_sheet, target).c_str());

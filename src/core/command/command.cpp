@@ -13,6 +13,7 @@
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
+#include "core/style/style.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
@@ -167,6 +168,43 @@ static KeptLinks links_among(const std::vector<ChangedCells> &changed)
     return links;
 }
 
+// By the window that gives the command, or any of another workbook.
+static bool is_view_protected(const Sheet *sheet, const WorkbookControl *wbc)
+{
+    const WorkbookView *own = wb_control_view(wbc);
+    return own->wb == sheet->workbook ? own->is_protected
+                                      : std::ranges::any_of(sheet->workbook->wb_views, &WorkbookView::is_protected);
+}
+
+static bool is_protected(const Sheet *sheet, const WorkbookControl *wbc)
+{
+    return sheet->is_protected || is_view_protected(sheet, wbc);
+}
+
+static void set_locked(const std::vector<GlobalRange> &cells, bool locked)
+{
+    for (const auto &[sheet, range] : cells)
+        if (IS_SHEET(sheet)) {
+            QdlStyle *style = mstyle_new();
+            mstyle_set_content_locked(style, locked);
+            sheet_apply_style(sheet, &range, style);
+        }
+}
+
+// The guard has let it change cells that aren't locked, and no others.
+static void keep_unlocked(QdlCommand *cmd, const WorkbookControl *wbc)
+{
+    for (const ChangedCells &cells : cmd->changed_cells)
+        if (cmd->brings_styles && cells.guard & GUARD_LOCKED && IS_SHEET(cells.sheet) && is_protected(cells.sheet, wbc))
+            for (const Range &range : cells.seen)
+                sheet_style_each_piece(cells.sheet, &range, [&](const QdlStyle *style, const Range &piece) {
+                    Range part;
+                    if (mstyle_get_content_locked(style) && range_intersection(&part, &piece, &range))
+                        cmd->unlocked.push_back({cells.sheet, part});
+                });
+    set_locked(cmd->unlocked, false);
+}
+
 // The command itself or its undo.
 static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
 {
@@ -180,12 +218,17 @@ static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
     KeptLinks links = links_among(cmd->changed_cells);
     if (cmd->links)
         cmd->links->stop_following();
+    set_locked(cmd->unlocked, true);
     if (refused(is_undo ? cmd->undo(wbc) : cmd->redo(wbc))) {
+        set_locked(cmd->unlocked, false);
         if (cmd->links)
             cmd->links->follow();
         past_moves_undo(wb, before, before); // what it has moved is back
         return Outcome::REFUSED;
     }
+    cmd->unlocked.clear();
+    if (!is_undo)
+        keep_unlocked(cmd, wbc);
     if (cmd->links)
         cmd->links->restore();
     links.forget_unchanged();
@@ -439,11 +482,10 @@ static bool has_locked_cell(const Sheet *sheet, const Range &range)
 
 bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc)
 {
-    const bool view_is_protected = wb_control_view(wbc)->is_protected;
-    if ((!view_is_protected && !sheet->is_protected) || !has_locked_cell(sheet, *range))
+    if (!is_protected(sheet, wbc) || !has_locked_cell(sheet, *range))
         return false;
-    const char *text = view_is_protected ? _("%s is locked. Unprotect the workbook to enable editing.")
-                                         : _("%s is locked. Unprotect the sheet to enable editing.");
+    const char *text = is_view_protected(sheet, wbc) ? _("%s is locked. Unprotect the workbook to enable editing.")
+                                                     : _("%s is locked. Unprotect the sheet to enable editing.");
     qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), text_printf(text, cmd_range_name(sheet, range).c_str()));
     return true;
 }

@@ -19,6 +19,7 @@ void qdl_app_clipboard_cut_copy_obj(WorkbookControl *wbc, bool is_cut, SheetView
     g_return_if_fail(!objects.empty());
     Sheet *sheet = sv_sheet(sv);
     OwnedRegion contents(cellregion_new(sheet));
+    contents->objects_were_cut = is_cut;
     std::vector<SheetObject *> copied;
     CellPos corner = {SHEET_MAX_COLS, SHEET_MAX_ROWS}; // of all: they stay beside each other
     for (SheetObject *so : objects)

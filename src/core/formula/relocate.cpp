@@ -230,6 +230,10 @@ static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &move)
             gather(&cell->base);
     });
     move.origin_sheet->deps->readers.each(move.origin, 0, gather);
+    Range destination = move.origin;
+    range_translate(&destination, move.col_offset, move.row_offset);
+    if (!move.shift && move.origin_sheet == move.target_sheet && range_overlap(&destination, &move.origin))
+        move.origin_sheet->deps->readers.each(destination, 0, gather); // who stays may still go along on the way back
     std::vector<Dependent *> dependents = gather.take();
     if (shifts_all) {
         for (Dependent *dep : cut_off)

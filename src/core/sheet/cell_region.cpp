@@ -219,6 +219,9 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     if (rows.empty()) // somebody went there by its name
         rows = {{range->start.row, range->end.row}};
     CellRegion *cr = copy_cells(sheet, range, rows, DEPENDENT_COPIED_CELL);
+    std::erase_if(cr->content, [](const CellCopy &copy) { // it was emptied, and is as blank as the others
+        return copy.cell && cell_is_empty(copy.cell.get()) && !cell_has_expr(copy.cell.get());
+    });
     cr->brought_sizes = range_sizes_to_bring(sheet, *range);
     if (!cr->origin_rows.empty()) // the others have closed up
         cr->brought_sizes.rows = {};

@@ -48,6 +48,7 @@ struct CellRegion {
     std::vector<SheetObject *> objects; // a reference each; on no sheet
     // Of those that were copied without cells, and keep their size: the edges in points, from the region's corner.
     std::vector<std::array<double, 4>> object_edges;
+    bool objects_were_cut = false;
     bool not_as_content = false; // an array formula was cut: only values and links can be pasted
     bool leaves = false;         // its cells are cut, and go to another program
     RangeSizes sizes;            // only of what was saved for undo

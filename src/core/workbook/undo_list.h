@@ -56,7 +56,9 @@ struct QdlCommand {
     int size = 1;                 // what it weighs in the undo budget, beside what it keeps
     std::string descriptor;       // in the undo and redo lists
     std::vector<ChangedCells> changed_cells;
-    std::optional<size_t> before; // past moves when it was last run or undone, until the other one cancels it out
+    bool brings_styles = false; // with other cells; on a protected sheet these can be filled in afterwards as before
+    std::vector<GlobalRange> unlocked; // therefore, after it was run; its undo finds them as it has left them
+    std::optional<size_t> before;      // past moves when it was last run or undone, until the other one cancels it out
     // Of the changed cells, before it was last run or undone: the engine gives them back at the next step.
     std::optional<KeptLinks> links;
     std::vector<QdlFilterNeighbour> filter_neighbours; // of that time, too

@@ -23,9 +23,10 @@
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
+#include "support/scratch_folder.h"
 #include "support/test_book.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <functional>
 
@@ -96,6 +97,29 @@ TEST(LockedCells, StayAsTheyAreWhateverWouldChangeThem)
         EXPECT_TRUE(book.wbc->errors[0].starts_with("Sheet1!")) << title << ": " << book.wbc->errors[0];
         EXPECT_TRUE(book.wbc->errors[0].ends_with(" is locked. Unprotect the sheet to enable editing.")) << title;
     }
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(LockedCells, AreNotMadeOfThoseThatCanBeFilledIn)
+{
+    TestBook book("1 | 2\n3 | 4\n | | 5");
+    Sheet *sheet = book.sheet();
+    const OwnedRegion copied(cellregion_save(sheet, &a1_b2));
+    const Range form = {{2, 0}, {9, 9}}, target = {{4, 4}, {5, 5}};
+    QdlStyle *unlocked = mstyle_new();
+    mstyle_set_content_locked(unlocked, false);
+    sheet_apply_style(sheet, &form, unlocked);
+    sheet->is_protected = true;
+    const std::string before = snapshot(book.wb);
+    const PasteTarget paste = {sheet, target, PASTE_ALL};
+    const QdlExprRelocateInfo move = {
+        .origin = {{2, 2}, {2, 2}}, .origin_sheet = sheet, .target_sheet = sheet, .col_offset = 3};
+    EXPECT_FALSE(refused(cmd_paste_copy(book.wbc, &paste, copied.get())));
+    EXPECT_FALSE(refused(cmd_paste_cut(book.wbc, &move, true, nullptr)));
+    EXPECT_FALSE(refused(cmd_clear(book.wbc, sheet, {target}, CLEAR_VALUES | CLEAR_FORMATS)));
+    EXPECT_FALSE(cmd_check_range_locked(sheet, &form, book.wbc));
+    while (!book.wb->undo_commands.empty())
+        command_undo(book.wbc);
     EXPECT_EQ(snapshot(book.wb), before);
 }
 
@@ -286,6 +310,20 @@ TEST(Pasting, MultipliesAmountsToAmounts)
             shown += (shown.empty() ? "" : " ") + cell_get_rendered_text(book.cell(place));
         EXPECT_EQ(shown, result);
         EXPECT_EQ(book.value("A4") + book.value("A60000"), ""); // not 0
+    }
+}
+
+TEST(Pasting, WhatWasEmptiedIsAsBlankAsTheRest)
+{
+    for (const auto &[flags, result] :
+         {std::pair(PASTE_CONTENT | PASTE_SKIP_BLANKS, "1 20 3"), {PASTE_CONTENT | PASTE_OPER_MULTIPLY, "10 20 90"}}) {
+        TestBook book("10 | 1\n20 | 2\n30 | 3");
+        book.type("B2", "");
+        const Range from = area("B1:B3");
+        const OwnedRegion copied(clipboard_copy_range(book.sheet(), &from));
+        const PasteTarget target = {book.sheet(), area("A1:A3"), flags};
+        (void)cmd_paste_copy(book.wbc, &target, copied.get());
+        EXPECT_EQ(book.value("A1") + " " + book.value("A2") + " " + book.value("A3"), result);
     }
 }
 
@@ -486,15 +524,31 @@ TEST(Pasting, SaysWhyItCannot)
     EXPECT_TRUE(qdl_app_clipboard_is_empty());
 }
 
+TEST(Moving, OntoAPartOfItselfIsUndoneForThoseWhoReadTheRest)
+{
+    TestBook book("1 | 1\n2 | 2\n3 | 3\n\n | 100 | 200\n=SUM(B5:C5)");
+    const std::string before = snapshot(book.wb);
+    const QdlExprRelocateInfo move = {.origin = area("A1:B3"),
+                                      .origin_sheet = book.sheet(),
+                                      .target_sheet = book.sheet(),
+                                      .col_offset = 1,
+                                      .row_offset = 2};
+    EXPECT_FALSE(refused(cmd_paste_cut(book.wbc, &move, true, nullptr)));
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
 // The sheet from which the cells came may be gone by the time of the undo.
 TEST(Moving, OutlivesTheOtherWorkbook)
 {
+    const ScratchFolder folder;
     TestBook target("old | =A1");
     const std::string before = snapshot(target.wb);
     {
         TestBook source("5 | =A1*2");
         const CellPos a1 = {0, 0};
         cell_set_comment(source.sheet(), &a1, "Ann", "moves along");
+        source.keep_in(folder.write("source", "has the cells"));
         const QdlExprRelocateInfo info = {
             .origin = {{0, 0}, {1, 0}}, .origin_sheet = source.sheet(), .target_sheet = target.sheet()};
         EXPECT_FALSE(refused(cmd_paste_cut(target.wbc, &info, true, nullptr)));
@@ -508,6 +562,10 @@ TEST(Moving, OutlivesTheOtherWorkbook)
         EXPECT_EQ(snapshot(target.wb), after);
     }
     EXPECT_EQ(target.value("B1"), "10");
+    folder.write("source", "was saved without them");
+    command_undo(target.wbc);
+    EXPECT_EQ(snapshot(target.wb), after);
+    EXPECT_THAT(target.wbc->errors.back(), testing::HasSubstr("They would be lost."));
 }
 
 TEST(Clipboard, FollowsItsCells)

@@ -17,6 +17,7 @@
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
 #include "support/every_command.h"
+#include "support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -682,9 +683,11 @@ TEST(Links, ThatFollowedWhileTheyWereTypedOverAreToBeSaved)
 
 TEST(Links, WaitForCellsThatGoBackIntoAClosedWorkbook)
 {
+    const ScratchFolder folder;
     TestBook orders, reader;
     {
         TestBook prices("5");
+        prices.keep_in(folder.write("prices", ""));
         reader.type("A1", ("=" + link_to(prices, "Sheet1!A1")).c_str());
         const QdlExprRelocateInfo move = {.origin = {{0, 0}, {0, 0}},
                                           .origin_sheet = prices.sheet(),
