@@ -62,8 +62,8 @@ static void cut_or_copy(WorkbookControlGUI *wbcg, bool is_cut)
         is_cut ? sv_selection_cut(sv, wbcg) : sv_selection_copy(sv, wbcg);
 }
 
-// A copied drawing may come to lie upon another one. The next keys are for it where they were for its original; whoever was
-// among the cells types on there.
+// A copied drawing may come to lie upon another one. The next keys are for it where they were for its original, also when that
+// was cut; whoever was among the cells types on there.
 static void paste_and_select(WorkbookControlGUI *wbcg)
 {
     SheetControlGUI *scg = wbcg_cur_scg(wbcg);
@@ -72,7 +72,8 @@ static void paste_and_select(WorkbookControlGUI *wbcg)
     const std::vector<SheetObject *> before = sheet->sheet_objects;
     cmd_paste_to_selection(wbcg, wb_control_cur_sheet_view(wbcg), PASTE_ALL);
     const CellRegion *pasted = qdl_app_clipboard_contents_get();
-    if (among_cells || !pasted || !cellregion_is_of_objects(pasted) || sheet->sheet_objects.size() <= before.size())
+    if (!pasted || !cellregion_is_of_objects(pasted) || (among_cells && !pasted->objects_were_cut) ||
+        sheet->sheet_objects.size() <= before.size())
         return;
     scg_object_unselect(scg, nullptr);
     for (SheetObject *object : std::vector(sheet->sheet_objects))
@@ -199,7 +200,8 @@ static void repeat(WorkbookControlGUI *wbcg)
 {
     if (wbcg_is_editing(wbcg))
         qdl_expr_entry_cycle_reference(wbcg_get_entry_logical(wbcg));
-    else if (!wbcg_edit_guru_refuses(wbcg))
+    else if (!scg_is_among_objects(wbcg_cur_scg(wbcg)) &&
+             !wbcg_edit_guru_refuses(wbcg)) // nobody sees the cells that it would change
         command_repeat(wbcg);
 }
 

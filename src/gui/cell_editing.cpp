@@ -24,6 +24,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/completion.h"
 #include "gui/edit_item.h"
+#include "gui/grid_objects.h"
 #include "gui/input_method.h"
 #include "gui/keyboard.h"
 #include "gui/range_selection.h"
@@ -260,6 +261,11 @@ static void delete_pressed(GtkEntry *, GtkDeleteType, int, WorkbookControlGUI *w
     update_editors(wbcg);
 }
 
+static bool completes(const WorkbookControlGUI *wbcg)
+{
+    return qdl_app_use_auto_complete() && wbcg->wb_view->do_auto_completion;
+}
+
 static void entry_changed(GtkEditable *, WorkbookControlGUI *wbcg)
 {
     CellEditing &edit = wbcg->edit_line;
@@ -272,7 +278,7 @@ static void entry_changed(GtkEditable *, WorkbookControlGUI *wbcg)
     edit.max_entry_len = std::max(edit.max_entry_len, length);
     if (length < edit.max_entry_len || !begins_with_letter(text))
         edit.auto_completing = false;
-    if (wbcg->wb_view->do_auto_completion && edit.auto_completing)
+    if (completes(wbcg) && edit.auto_completing)
         complete_start(edit.auto_complete.get(), text);
 }
 
@@ -382,6 +388,8 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     }
     scg_run_queued_movement(scg);
     qdl_app_clipboard_unant();
+    if (!scg->selected_objects.empty()) // the next keys are for cells; a new object still waits for its place
+        scg_leave_objects(scg);
 
     CellEditing &edit = wbcg->edit_line;
     const CellPos pos = sv->edit_pos;
@@ -411,7 +419,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     const bool has_letters = begins_with_letter(text.c_str());
     edit.is_changed = edit.points = false;
     edit.max_entry_len = has_letters ? text.size() : 0;
-    if (wbcg->wb_view->do_auto_completion && (text.empty() || has_letters)) {
+    if (completes(wbcg) && (text.empty() || has_letters)) {
         propose_for(wbcg, sv->sheet, pos);
         edit.auto_completing = true;
     }

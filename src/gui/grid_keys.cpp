@@ -385,7 +385,7 @@ static gboolean key_press(GtkWidget *widget, GdkEventKey *event)
         return parent_class()->key_press_event(widget, event);
     const guint key = plain_key(event->keyval);
     bool handled = false;
-    if (!wbcg_edit_get_guru(wbcg) && (scg->new_object || !scg->selected_objects.empty())) {
+    if (!wbcg_edit_get_guru(wbcg) && scg_is_among_objects(scg)) {
         handled = object_key(scg, key, event->state);
     } else if (wbcg_is_editing(wbcg) || event->keyval != GDK_KEY_space ||
                !(event->state & (GDK_SHIFT_MASK | GDK_CONTROL_MASK))) {

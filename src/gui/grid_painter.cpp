@@ -60,7 +60,7 @@ GridPainter::GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const Area &area
       sv(gcanvas->scg->view), sheet(gcanvas->scg->sheet), bound(bound), merged(sheet_merge_get_overlap(sheet, &cells))
 {
     const SheetControlGUI *scg = gcanvas->scg;
-    if (!scg->new_object && scg->selected_objects.empty())
+    if (!scg_is_among_objects(scg))
         std::ranges::copy_if(sv->selections, std::back_inserter(selected),
                              [&](const Range &r) { return range_overlap(&r, &cells); });
     std::ranges::sort(merged, {}, [](const Range &region) { return region.start.row; });

@@ -194,7 +194,7 @@ private:
 ColRowSelectionType BarPainter::selection(int index) const
 {
     const SheetControlGUI *scg = scg_of(ib);
-    if (scg->new_object || !scg->selected_objects.empty())
+    if (scg_is_among_objects(scg))
         return COL_ROW_NO_SELECTION;
     return ib->is_cols ? sv_selection_col_type(scg->view, index) : sv_selection_row_type(scg->view, index);
 }

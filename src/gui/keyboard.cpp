@@ -50,6 +50,9 @@ void wbcg_return_keys(WorkbookControlGUI *wbcg)
 
 bool wbcg_finish_typing(WorkbookControlGUI *wbcg)
 {
+    if (GtkWidget *focus = gtk_window_get_focus(wbcg_toplevel(wbcg)); // a control's number
+        GTK_IS_SPIN_BUTTON(focus) && gtk_widget_is_ancestor(focus, wbcg->notebook))
+        gtk_spin_button_update(GTK_SPIN_BUTTON(focus));
     if (EditableLabel *tab = renamed_tab(wbcg); tab && !editable_label_finish_editing(tab))
         return false;
     return !wbcg_is_editing(wbcg) || wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT);

@@ -11,7 +11,7 @@
 static bool edits_object(const WorkbookControlGUI *wbcg)
 {
     const SheetControlGUI *scg = wbcg_cur_scg(wbcg);
-    return scg && (!scg->selected_objects.empty() || scg->new_object);
+    return scg && scg_is_among_objects(scg);
 }
 
 // Most actions wait until the cell or the object is done with, and until the dialog that takes ranges has closed.

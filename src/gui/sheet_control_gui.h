@@ -93,6 +93,12 @@ struct SheetControlGUIFields {
 struct SheetControlGUI : SheetControl, SheetControlGUIFields {};
 struct SheetControlGUIClass : SheetControlClass {};
 
+// The keys and menus are for objects then, not for cells.
+inline bool scg_is_among_objects(const SheetControlGUI *scg)
+{
+    return scg->new_object || !scg->selected_objects.empty();
+}
+
 GType sheet_control_gui_get_type();
 inline bool IS_SHEET_CONTROL_GUI(const void *object)
 {

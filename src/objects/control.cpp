@@ -154,6 +154,8 @@ static void constructed(GObject *object)
     object_parent_class<SheetObjectWidget, GObjectClass>()->constructed(object);
     auto *control = reinterpret_cast<SheetObjectWidget *>(object);
     control->flags |= SO_FLAG_FORM_CONTROL;
+    if (class_of(control)->is_of_row)
+        control->flags |= SO_FLAG_OF_ROW;
     if (const char *label = class_of(control)->new_label)
         control->label = _(label);
     const std::span kinds = class_of(control)->links;

@@ -29,6 +29,7 @@ struct SheetObjectWidgetClass : SheetObjectClass {
     GtkWidget *(*create_widget)(SheetObject *so, SheetControl *sc); // for the pane of that grid
     void (*show)(SheetObject *so, GtkWidget *widget); // the control's values and place have changed; may be null
     std::span<const ControlLinkKind> links;
+    bool is_of_row;        // lists have one in each row; others may cover many
     const char *new_label; // of a new one, to be translated; null: this kind has no label
     const char
         *label_missing; // what the log says when a file has none and the control isn't read; null: it may lack it

@@ -5,6 +5,7 @@
 #include "core/formula/eval_pos.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
+#include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/range_guard.h"
@@ -96,13 +97,23 @@ std::optional<std::string> control_link_as_text(const ControlLink *link)
     return qdl_expr_as_string(link->dep.expression, &pos, qdl_expr_conventions_default);
 }
 
+// A copy reads the cells of the sheet to which it is taken, where the control reads those of its own.
 void control_link_copy(ControlLink *link, const ControlLink *from)
 {
     link->text = from->text;
+    if (!from->dep.expression)
+        return;
+    const Sheet *own = from->so->sheet;
+    const OwnedExpr unnamed(qdl_expr_replace_references(from->dep.expression, [own](RangeRef ref) {
+        const bool is_named = own && ref.a.sheet == own && (!ref.b.sheet || ref.b.sheet == own);
+        ref.a.sheet = ref.b.sheet = nullptr;
+        return is_named ? std::optional(ref) : std::nullopt;
+    }));
+    dependent_set_expr(&link->dep, unnamed ? unnamed.get() : from->dep.expression);
     if (link->kind->wants_range)
-        dependent_set_expr(&link->dep, from->dep.expression);
-    else if (const auto ref = control_link_get_ref(from, false))
-        dependent_set_expr(&link->dep, OwnedExpr(qdl_expr_new_cellref(&*ref)).get());
+        return;
+    const auto ref = control_link_get_ref(link, false); // of a range, the first cell
+    dependent_set_expr(&link->dep, ref ? OwnedExpr(qdl_expr_new_cellref(&*ref)).get() : nullptr);
 }
 
 // ---- The linked cell

@@ -191,6 +191,7 @@ GType sheet_widget_combo_get_type()
 {
     static const GType type = object_class_derive<SheetWidgetListBase, SheetObjectWidgetClass>(
         "SheetWidgetCombo", sheet_widget_list_base_get_type(), [](SheetObjectWidgetClass *klass) {
+            klass->is_of_row = true;
             klass->create_widget = new_combo;
             klass->show = show_combo;
         });

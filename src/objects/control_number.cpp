@@ -188,6 +188,7 @@ static int number_typed(GtkSpinButton *button, double *value, void *)
 GType sheet_widget_spinbutton_get_type()
 {
     static const GType type = register_kind("SheetWidgetSpinbutton", [](SheetObjectWidgetClass *klass) {
+        klass->is_of_row = true;
         klass->create_widget = [](SheetObject *so, SheetControl *) {
             const SheetWidgetAdjustment *control = number_of(so);
             GtkWidget *button = gtk_spin_button_new(control->adjustment.get(), control->numbers.inc, 0);

@@ -72,6 +72,7 @@ static void fill_checkbox_class(SheetObjectWidgetClass *klass)
 {
     static constexpr ControlLinkKind links[] = {{"Input", "Checkbox", follow}};
     klass->links = links;
+    klass->is_of_row = true;
     klass->constructed = constructed;
     klass->new_label = N_("CheckBox %d"); // each new one gets its number
     klass->label_missing = "Could not read a CheckBoxWidget object because it lacks a label property";
@@ -172,6 +173,7 @@ static void fill_radio_class(SheetObjectWidgetClass *klass)
 {
     static constexpr ControlLinkKind links[] = {{"Input", "RadioButton", follow_number}};
     klass->links = links;
+    klass->is_of_row = true;
     klass->new_label = N_("RadioButton");
     klass->user_config = control_user_config;
     klass->create_widget = new_radio_button;

@@ -326,6 +326,10 @@ TEST(EditActions, AreRepeatedWithWhatIsSelectedThen)
     window.choose("Repeat");
     window.choose("Repeat");
     EXPECT_STREQ(cell_get_rendered_text(sheet_cell_get(window.book.sheet(), 3, 0)).c_str(), "2.34500");
+    const std::string before = snapshot(window.book.wb);
+    window.choose("CreateRectangle"); // no cell is meant
+    window.choose("Repeat");
+    EXPECT_EQ(snapshot(window.book.wb), before);
 }
 
 TEST(EditActions, SaysWhenNothingIsLeftToFill)

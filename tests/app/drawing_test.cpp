@@ -149,4 +149,16 @@ TEST(Drawing, TheCopyIsMeantOnceItIsPasted)
     window.select("H9");
     window.choose("EditPaste");
     EXPECT_TRUE(wbcg_cur_scg(window.wbcg)->selected_objects.empty()) << "who was among the cells types on there";
+
+    scg_object_select(wbcg_cur_scg(window.wbcg), sheet->sheet_objects.back());
+    window.choose("EditCut");
+    window.choose("EditPaste");
+    EXPECT_EQ(wbcg_cur_scg(window.wbcg)->selected_objects.size(), 1u);
+    wbcg_edit_start(window.wbcg, true, true);
+    wbcg_edit_finish(window.wbcg, WBC_EDIT_REJECT);
+    EXPECT_TRUE(wbcg_cur_scg(window.wbcg)->selected_objects.empty()) << "a text in the edit line is followed by others";
+    window.choose("CreateRectangle");
+    wbcg_edit_start(window.wbcg, true, true);
+    wbcg_edit_finish(window.wbcg, WBC_EDIT_REJECT);
+    EXPECT_TRUE(wbcg_cur_scg(window.wbcg)->new_object) << "it still waits for its place, as a new chart does";
 }

@@ -191,6 +191,23 @@ TEST_F(ControlsTest, CheckBoxesStayWithTheirTasksWhenTheseAreSorted)
     command_ask = ask;
 }
 
+TEST_F(ControlsTest, OnlyThoseOfADeletedRowGoWithIt)
+{
+    SheetObject *list = draw(sheet_widget_list_get_type(), "H3", "J9");
+    const SheetObject *tick = draw(sheet_widget_checkbox_get_type(), "C3", "C6");
+    (void)cmd_delete_rows(window.wbcg, window.book.sheet(), 2, 1);
+    EXPECT_TRUE(list->sheet);
+    EXPECT_FALSE(tick->sheet);
+    EXPECT_EQ(sheet_object_get_range(list)->start.row, 2);
+
+    SheetObjectAnchor anchor = *sheet_object_get_anchor(list);
+    anchor.cell_bound.start.row = 0;
+    anchor.offset[1] = 0.7F; // it hardly touches the first row
+    sheet_object_set_anchor(list, &anchor);
+    (void)cmd_delete_rows(window.wbcg, window.book.sheet(), 0, 1);
+    EXPECT_TRUE(list->sheet);
+}
+
 TEST_F(ControlsTest, LockedCellsAndPartsOfArraysStay)
 {
     Sheet *sheet = window.book.sheet();
@@ -471,4 +488,14 @@ TEST_F(SheetsTest, WhatIsCutStaysLinkedToItsCell)
         while (one->sheet_objects.empty())
             command_undo(window.wbcg);
     }
+
+    // Moved on its own sheet it is as it was: a copy on the next one writes there.
+    for (Sheet *sheet : {one, two}) {
+        qdl_app_clipboard_cut_copy_obj(window.wbcg, sheet == one, one->sheet_views.front(),
+                                       {one->sheet_objects.front()});
+        const PasteTarget target = {sheet, {{3, 8}, {3, 8}}, PASTE_ALL};
+        cmd_paste(window.wbcg, &target);
+    }
+    EXPECT_TRUE(control_link_write(&control_of(two->sheet_objects.front())->links[0], OwnedValue(value_new_int(7))));
+    EXPECT_EQ(value_get_as_int(sheet_cell_get(two, 0, 0)->value), 7);
 }

@@ -464,11 +464,11 @@ TEST(ChartData, WhatIsCopiedWithItsSheetReadsTheCopy)
             texts.push_back(control_attributes(made->sheet_objects[0]).back().second);
             return texts;
         };
-        EXPECT_EQ(read(), (std::vector<std::string>{total, "Other!$A$1", "Copy!$A$1", "Copy!$A$1"}));
+        EXPECT_EQ(read(), (std::vector<std::string>{total, "Other!$A$1", "Copy!$A$1", "$A$1"}));
 
         (void)cmd_insert_cols(book.wbc, made, 0, 1);
         const std::vector<std::string> moved = read();
-        EXPECT_EQ(moved.back(), "Copy!$B$1");
+        EXPECT_EQ(moved.back(), "$B$1");
         while (!book.wb->undo_commands.empty())
             command_undo(book.wbc);
         EXPECT_EQ(book.wb->sheets.size(), 2u);
@@ -554,7 +554,7 @@ TEST(ChartData, WhatIsOnTheClipboardFollowsItsCells)
                          ? ov_data_as_str(ovg_graph_get_data(sheet_object_graph_get_ovg(pasted.get())).at(0)) + " "
                          : control_attributes(pasted.get()).back().second + " ";
         }
-        EXPECT_EQ(texts, "Sheet1!$A$3 Sheet1!$A$3 ");
+        EXPECT_EQ(texts, "Sheet1!$A$3 $A$3 ");
         qdl_app_clipboard_clear(true);
     }
 }
@@ -586,7 +586,7 @@ TEST(ChartData, WhatIsCopiedWithItsCellsReadsTheCopies)
         ASSERT_EQ(sheet->sheet_objects.size(), 2u);
         const auto data = ovg_graph_get_data(sheet_object_graph_get_ovg(sheet->sheet_objects[1]));
         EXPECT_EQ(ov_data_as_str(data[1]), to_other_program ? "$D$12" : "Other!$D$12");
-        EXPECT_EQ(control_attributes(sheet->sheet_objects[0]).back().second, ov_data_as_str(data[1]));
+        EXPECT_EQ(control_attributes(sheet->sheet_objects[0]).back().second, "$D$12");
         target.type(to_other_program ? "D12" : "Other!D12", "30");
         EXPECT_EQ(ov_data_scalar_get_value(static_cast<OvDataScalar *>(data[1])), 30);
         if (!to_other_program) {

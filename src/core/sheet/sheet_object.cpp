@@ -287,16 +287,27 @@ static bool has_own_cell(const SheetObject *so)
     return IS_CELL_COMMENT(so) || so->flags & SO_FLAG_FORM_CONTROL; // a check box in a list of tasks
 }
 
+// The cells with which it is deleted. Others may cover many rows, and lose one of them.
+static Range cells_of(const SheetObject *so)
+{
+    const CellPos &start = so->anchor.cell_bound.start;
+    if (IS_CELL_COMMENT(so) || so->flags & SO_FLAG_OF_ROW)
+        return {start, start};
+    return so->flags & SO_FLAG_FORM_CONTROL ? sheet_object_cells(so) : so->anchor.cell_bound;
+}
+
 static CellPos offset_of(const SheetObject *so, const QdlExprRelocateInfo &move)
 {
-    const auto &[start, end] = so->anchor.cell_bound;
+    const auto &[start, end] = cells_of(so);
     const ColRowShift *shift = move.shift;
-    if (!shift || shift->is_insert || has_own_cell(so))
-        return relocation_offset(move, start);
+    if (!shift || shift->is_insert)
+        return relocation_offset(move, so->anchor.cell_bound.start);
     const int first = shift->is_cols ? start.col : start.row, last = shift->is_cols ? end.col : end.row;
     if (!shift->follow({first, last}))
         return relocation_offset(move, start);
-    const int offset = shift->landing(first) - first; // to what closes the gap, where it started in it
+    const CellPos &corner = so->anchor.cell_bound.start; // may be above the first of them, on the sheet's first row
+    const int place = shift->is_cols ? corner.col : corner.row;
+    const int offset = shift->landing(place) - place; // to what closes the gap, where it started in it
     return shift->is_cols ? CellPos{offset, 0} : CellPos{0, offset};
 }
 
@@ -325,8 +336,7 @@ static void follow(SheetObject *so, const QdlExprRelocateInfo &move, bool update
 void sheet_objects_leave(Sheet *sheet, const Range &deleted)
 {
     for (SheetObject *so : std::vector(sheet->sheet_objects))
-        if (so->flags & SO_FLAG_MOVES_WITH_CELLS &&
-            (has_own_cell(so) ? starts_in(so, deleted) : range_contained(&so->anchor.cell_bound, &deleted)))
+        if (const Range cells = cells_of(so); so->flags & SO_FLAG_MOVES_WITH_CELLS && range_contained(&cells, &deleted))
             (void)detach(so);
     compute_extent(sheet);
 }

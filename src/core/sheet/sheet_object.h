@@ -30,6 +30,7 @@ enum SheetObjectFlags {
     SO_FLAG_PRINTABLE = 0x2,
     SO_FLAG_FORM_CONTROL = 0x4,
     SO_FLAG_PICTURE = 0x8,
+    SO_FLAG_OF_ROW = 0x10, // the check box of a task goes with its row, however tall it is
     SO_FLAG_MOVES_WITH_CELLS = 0x10000
 };
 FLAG_OPERATORS(SheetObjectFlags)

@@ -120,8 +120,7 @@ TEST(SheetObject, StandsWhereItStoodWhenItsFirstRowsComeBack)
     TestBook book("1\n2\n3\n4");
     add(book.sheet(), "x", "B2:F9");
     add(book.sheet(), "y", "B3:F9");
-    add(book.sheet(), "done", "B3:B4")->flags |=
-        SO_FLAG_FORM_CONTROL; // it belongs to its row, though it is a little higher
+    add(book.sheet(), "done", "B3:B4")->flags |= SO_FLAG_FORM_CONTROL | SO_FLAG_OF_ROW; // though it is a little higher
     cmd_delete_rows(book.wbc, book.sheet(), 1, 2);
     EXPECT_EQ(objects(book.sheet()), "y:B2:F8 x:B2:F9");
     command_undo(book.wbc);
