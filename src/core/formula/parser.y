@@ -282,7 +282,7 @@ static QdlExpr *build_scoped_name(ParserState *state, Sheet *sheet, const char *
     const std::string name(word.text, word.length);
     const ParsePos scope = {state->pos->eval, sheet, sheet ? sheet->workbook : nullptr};
     const Workbook *reader = state->pos->wb;
-    const bool may_come = sheet && sheet->workbook != reader && workbook_is_being_read(reader);
+    const bool may_come = sheet && workbook_is_being_read(reader);
     QdlNamedExpr *nexpr = !sheet              ? linked_name_fetch(uri, name.c_str(), reader)
                           : !IS_SHEET(sheet) ? absent_sheet_name_fetch(sheet, name.c_str())
                           : may_come          ? expr_name_fetch(&scope, name.c_str())

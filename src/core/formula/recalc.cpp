@@ -5,6 +5,7 @@
 #include "core/formula/eval_pos.h"
 #include "core/formula/format_suggest.h"
 #include "core/formula/kept_numbers.h"
+#include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_update.h"
@@ -109,6 +110,7 @@ void workbook_queue_all_recalc(Workbook *wb)
 // then evaluated from there, the innermost first, so that each finds what it reads up to date.
 
 static std::vector<Cell *> begun; // whose evaluation has begun, each read by the one before it
+static size_t deepest;            // how many they were at most, since the innermost of them began its pass
 static bool stepping_back;
 static const char *outermost; // where the stack stood when the first of them began; null between evaluations
 constexpr ptrdiff_t STACK_FOR_RECURSION = 512 * 1024;
@@ -118,20 +120,19 @@ bool recalc_starts_over()
     return stepping_back;
 }
 
-// The cell at which a circular reference came back to its beginning, while it is evaluated again and again.
-static Cell *iterating;
+// Circles: a cell may be read while its own evaluation is under way. Its reader gets the value of before. The outermost such cell is
+// evaluated again, and all that reads them, until each is what it was when it was read.
+static size_t reentered;            // of those begun
+static std::vector<Cell *> circles; // evaluated since, while a larger circle was open
+static double largest_change;       // of theirs
+static bool too_long;               // a circle didn't fit into the recursion
 
-// A cell is read while its own evaluation is under way. The reader gets the value of before.
 static bool evaluate_circular(Cell *cell)
 {
-    if (!cell->base.sheet->workbook->iteration.enabled || cell == iterating)
+    if (!cell->base.sheet->workbook->iteration.enabled)
         return true;
-    if (cell->base.flags & DEPENDENT_BEING_ITERATED)
-        return !iterating;
-    if (!iterating) {
-        iterating = cell;
-        cell->base.flags |= DEPENDENT_BEING_ITERATED;
-    }
+    reentered += !(cell->base.flags & DEPENDENT_BEING_ITERATED);
+    cell->base.flags |= DEPENDENT_BEING_ITERATED;
     return false;
 }
 
@@ -144,46 +145,62 @@ static void is_to_be_painted(Cell *cell)
         row->needs_respan = true;
 }
 
+static void go_on_from(const std::vector<Cell *> &cells)
+{
+    for (const Cell *cell : cells) {
+        const auto is_itself = [&](const Range &read) { return range_contains(&read, cell->pos.col, cell->pos.row); };
+        if (!cell_reads(cell, is_itself)) // such a one counts, and goes on by two
+            mark_readers(cell->base.sheet, {cell->pos, cell->pos});
+    }
+    mark_open();
+    kept_numbers_forget();
+}
+
 static bool evaluate(Cell *cell)
 {
+    constexpr size_t LONGEST_CIRCLE = 500; // where very many read each other that is a slip, and nobody waits for it
     begun.push_back(cell);
+    const size_t deepest_before = std::exchange(deepest, begun.size());
     cell->base.flags |= DEPENDENT_BEING_CALCULATED;
     const auto &settings = cell->base.sheet->workbook->iteration;
     int passes = settings.max_number;
     EvalPos pos;
     eval_pos_init_cell(&pos, cell);
-    for (;;) {
+    for (bool is_last = false;;) {
         dependent_drop_dynamic_deps(&cell->base);
         OwnedValue result(qdl_expr_eval(cell->base.expression, &pos, QDL_EXPR_EVAL_SCALAR));
-        if (stepping_back)
+        if (stepping_back) {
+            too_long |= passes < settings.max_number;
             return false;
+        }
         if (!result)
             result.reset(value_new_error(&pos, "Internal error"));
         value_look_like_operands(result.get(), cell->base.expression, &pos);
-        if (!(cell->base.flags & DEPENDENT_BEING_ITERATED) || !iterating) {
+        const bool is_circular = cell->base.flags & DEPENDENT_BEING_ITERATED;
+        if (is_circular) {
+            cell->base.flags &= ~DEPENDENT_BEING_ITERATED;
+            --reentered;
+            largest_change = std::max(largest_change, value_diff(cell->value, result.get()));
+            circles.push_back(cell);
+        }
+        if (!is_circular || passes > 0 || is_last)
             cell_assign_value(cell, result.release());
+        if (!is_circular || reentered)
             break;
-        }
-        cell->base.flags &= ~DEPENDENT_BEING_ITERATED;
-        if (passes <= 0) {
-            iterating = nullptr;
+        const std::vector<Cell *> again = std::exchange(circles, {});
+        const bool agree = std::exchange(largest_change, 0) < settings.tolerance;
+        if (passes <= 0 || is_last)
             break;
-        }
-        if (value_diff(cell->value, result.get()) < settings.tolerance) {
-            passes = 0;
-        } else {
-            iterating = nullptr;
-            --passes;
-        }
-        cell_assign_value(cell, result.release());
-        kept_numbers_forget();
+        is_last = agree;
+        --passes;
+        if (!too_long && deepest - begun.size() < LONGEST_CIRCLE)
+            go_on_from(again);
     }
+    deepest = std::max(deepest, deepest_before);
     is_to_be_painted(cell);
-    cell->base.flags &= ~(DEPENDENT_BEING_CALCULATED | DEPENDENT_BEING_ITERATED);
-    if (iterating == cell)
-        iterating = nullptr;
+    cell->base.flags &= ~DEPENDENT_BEING_CALCULATED;
     begun.pop_back();
-    return !iterating;
+    return !reentered;
 }
 
 bool cell_eval_content(Cell *cell)
@@ -205,6 +222,9 @@ bool cell_eval_content(Cell *cell)
         return false;
     }
     outermost = here;
+    too_long = false;
+    circles.clear(); // what an evaluation that ended early has left there may be gone by now
+    reentered = 0;
     bool finished = evaluate(cell);
     while (!begun.empty()) {
         stepping_back = false;

@@ -297,7 +297,10 @@ bool workbook_autorecalc(const Workbook *wb)
 void workbook_autorecalc_enable(Workbook *wb, bool enable)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
+    const bool has_waited = enable && !wb->recalc_auto;
     change_setting(wb, wb->recalc_auto, enable);
+    if (has_waited)
+        workbooks_recalc();
 }
 
 void workbook_iteration_enabled(Workbook *wb, bool enable)

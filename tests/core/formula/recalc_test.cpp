@@ -48,9 +48,12 @@ TEST(Recalculation, GoesOnFromTheLastValuesInACircle)
         bool iterates;
         const char *after_one, *after_two;
     } const cases[] = {
-        {"=B1+1", "=A1/2", 0, true, "1", "1.5"},   {"=B1+1", "=A1/2", 0, false, "1", "1.5"},
-        {"=A1+1", "0", 0, true, "2", "4"},         {"=A1+1", "0", 0, false, "1", "2"},
-        {"=A1/2+1", "0", 0, true, "1.5", "1.875"}, {"=A1/2+1", "0", 2, true, "2", "2"},
+        {"=B1+1", "=A1/2", 0, true, "1.99951171875", "1.9998779296875"},
+        {"=B1+1", "=A1/2", 0, false, "1", "1.5"},
+        {"=A1+1", "0", 0, true, "2", "4"},
+        {"=A1+1", "0", 0, false, "1", "2"},
+        {"=A1/2+1", "0", 0, true, "1.5", "1.875"},
+        {"=A1/2+1", "0", 2, true, "2", "2"},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(std::string(c.a1) + (c.iterates ? " with iteration" : ""));
@@ -66,6 +69,21 @@ TEST(Recalculation, GoesOnFromTheLastValuesInACircle)
         workbook_recalc(book.wb);
         EXPECT_EQ(book.value("A1"), c.after_two);
     }
+}
+
+TEST(Recalculation, LetsCirclesThatMeetAgree)
+{
+    TestBook book("1000");
+    for (const auto &[place, text] :
+         {std::pair("A4", "=A1+A2+A3"), std::pair("A2", "=A4*2%"), std::pair("A3", "=A4*3%")})
+        book.type(place, text);
+    EXPECT_NEAR(value_get_as_float(book.cell("A4")->value), 1000 / 0.95, 0.01);
+
+    std::string balance = "=A450\n"; // it never agrees, nor fits into the recursion
+    for (int row = 1; row < 450; ++row)
+        balance += "=SUM(A" + std::to_string(row) + ",1)\n";
+    const TestBook slip(balance.c_str());
+    EXPECT_EQ(marked(slip), 0);
 }
 
 // With manual recalculation a cell may be drawn, and so evaluated, long before the others.
