@@ -138,7 +138,15 @@ static void show_detail(WorkbookControlGUI *wbcg, bool show)
         const Range *r = first_selected_range(wbcg, name);
         if (!r)
             return;
-        if (sheet_colrow_can_group(wbcg_cur_sheet(wbcg), r, is_cols))
+        const Sheet *sheet = wbcg_cur_sheet(wbcg);
+        const int last = is_cols ? r->end.col : r->end.row, first = is_cols ? r->start.col : r->start.row;
+        const bool is_group = !sheet_colrow_can_group(sheet, r, is_cols);
+        // Of a closed group only the row with its button can be selected.
+        for (const int index : {last, first})
+            if (const int end = is_group ? -1 : group_with_button_at(sheet, is_cols, index);
+                end >= 0 && sheet_colrow_get_info(sheet, end, is_cols)->hidden == show)
+                return (void)cmd_selection_outline_change(wbcg, is_cols, index, INT_MAX);
+        if (!is_group)
             return qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), _("Select all rows or columns of one group first."));
         // With the rows that a filter hides now.
         const ColRowVisList group =

@@ -165,6 +165,7 @@ static void select_whole(SheetControlGUI *scg, bool is_cols, int index, bool add
         sv_selection_add_range(scg->view, index, first.row, index, 0, index, SHEET_MAX_ROWS - 1);
     else
         sv_selection_add_range(scg->view, first.col, index, 0, index, SHEET_MAX_COLS - 1, index);
+    sheet_leave_hidden_cells(scg->sheet);
 }
 
 bool scg_colrow_select(SheetControlGUI *scg, bool is_cols, int index, unsigned modifiers)
@@ -202,6 +203,7 @@ void scg_select_all(SheetControlGUI *scg)
             return;
         sv_selection_reset(scg->view);
         sv_selection_add_range(scg->view, 0, 0, 0, 0, SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1);
+        sheet_leave_hidden_cells(scg->sheet);
     }
     sheet_update(scg->sheet);
 }

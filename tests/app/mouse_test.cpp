@@ -617,6 +617,12 @@ TEST(Mouse, ARowsBorderIsEasilyCaught)
     hands.point(header, 10, 2 * row + row / 2);
     hands.click();
     EXPECT_EQ(window.selection(), "$A$3:$IV$3");
+
+    colrow_set_visibility(window.book.sheet(), true, false, 0, 0);
+    window.click("C5");
+    hands.point(header, 10, 2 * row + row / 2);
+    hands.click();
+    EXPECT_EQ(wb_control_cur_sheet_view(window.wbcg)->edit_pos.col, 1) << "nobody sees what is typed into A";
 }
 
 TEST(Mouse, ATabMayFallBetweenTwoOthers)

@@ -382,6 +382,8 @@ bool sheet_colrow_group_ungroup(Sheet *sheet, const Range *range, bool is_cols, 
         if (level >= 0)
             colrow_set_outline(cri, level, false);
     }
+    for (int i = first - 1; i <= last + 1; ++i)
+        sheet_colrow_set_collapse(sheet, is_cols, i);
     sheet_colrow_gutter(sheet, is_cols, colrow_deepest_outline(infos));
     for (SheetView *sv : std::views::reverse(sheet->sheet_views))
         sv_redraw_headers(sv, is_cols, !is_cols, nullptr);

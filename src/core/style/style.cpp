@@ -705,10 +705,10 @@ SpanUpdateFlags required_updates_for_style(const QdlStyle *style)
         return std::any_of(elements.begin(), elements.end(),
                            [&](MStyleElementType t) { return mstyle_is_element_set(style, t); });
     };
-    if (any_set({MSTYLE_FONT_SIZE, MSTYLE_WRAP_TEXT, MSTYLE_ALIGN_H, MSTYLE_ALIGN_V})) // justified texts wrap
+    if (any_set({MSTYLE_FONT_SIZE, MSTYLE_FONT_NAME, MSTYLE_FONT_BOLD, MSTYLE_FONT_ITALIC, MSTYLE_INDENT,
+                 MSTYLE_WRAP_TEXT, MSTYLE_ALIGN_H, MSTYLE_ALIGN_V})) // a text may wrap elsewhere then
         return SPAN_UPDATE_SPANS | SPAN_UPDATE_RERENDER | SPAN_UPDATE_ROW_HEIGHT;
-    if (any_set({MSTYLE_FONT_NAME, MSTYLE_FONT_BOLD, MSTYLE_FONT_ITALIC, MSTYLE_FORMAT, MSTYLE_INDENT,
-                 MSTYLE_FONT_STRIKETHROUGH, MSTYLE_FONT_UNDERLINE, MSTYLE_COLOR_FORE}))
+    if (any_set({MSTYLE_FORMAT, MSTYLE_FONT_STRIKETHROUGH, MSTYLE_FONT_UNDERLINE, MSTYLE_COLOR_FORE}))
         return SPAN_UPDATE_SPANS | SPAN_UPDATE_RERENDER;
     return SPAN_UPDATE_NONE;
 }

@@ -238,6 +238,19 @@ TEST(Outline, GroupsDeepenUpToTheLimitAndOnlyWholeOnesOpenUp)
     EXPECT_EQ(sheet_row_get(sheet, 3)->outline_level, 0u);
 }
 
+TEST(Outline, AClosedGroupKeepsItsButtonInALargerOne)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    const Range quarter = {{0, 2}, {255, 3}}, year = {{0, 1}, {255, 6}};
+    sheet_colrow_group_ungroup(sheet, &quarter, false, true);
+    colrow_set_visibility(sheet, false, false, 2, 3);
+    for (const bool group : {true, false}) {
+        sheet_colrow_group_ungroup(sheet, &year, false, group);
+        EXPECT_EQ(outline(sheet), "3 4 [5] ");
+    }
+}
+
 TEST(Outline, TheButtonMovesWhenTheSummaryChangesSides)
 {
     TestBook book;

@@ -276,6 +276,7 @@ TEST(Filter, GuessesTheTableAroundACell)
         {"in | out | rest\n9 | | =A2\n | 2 | =C2+A3-B3\n=sum(A2:A3) | =sum(B2:B3) | =C3\n5 | | =C4+A5-B5", "A1:C5"},
         {"a | b\nx | 1\ny | 2\nall | =sum(B2:B3)\npaid | 2\nopen | =B4-B5", "A1:B6"}, // what is typed may be an entry
         {"a | b\n=D2 | =E2\n=D3 | =E3\n=D4 | =E4\n | =sum(B2:B4)", "A1:B4"},
+        {"a | b | c\nx | | 1\n | y\nz | w | 2\nx | y | 3\n\nelse", "A1:C5"}, // each column has a gap
     };
     for (const auto &c : ends) {
         const TestBook table(c.contents);
