@@ -138,7 +138,8 @@ namespace
 
 // A text that flows over into the empty cells beside it.
 struct Overflow {
-    int row, left, right;
+    Cell *cell;
+    int left, right;
 };
 
 // Which group is the first to show each column or row of a range.
@@ -287,13 +288,13 @@ static std::vector<Overflow> find_overflows(const Sheet *sheet, const Range &ran
         const bool is_beside = after && after->pos.row == before->pos.row && after->pos.col == before->pos.col + 1;
         if (!has_room && is_beside)
             return;
-        Overflow text = {before->pos.row};
+        Overflow text = {before};
         spans.find(before, &text.left, &text.right);
         if (text.left != text.right)
             result.push_back(text);
     };
     sheet_look_at_cells(sheet, {{0, range.start.row}, {SHEET_MAX_COLS - 1, range.end.row}}, [&](Cell *cell) {
-        if (cell_is_empty(cell))
+        if (cell_is_empty(cell) || sheet_col_is_hidden(sheet, cell->pos.col))
             return;
         finish(cell);
         has_room = cell->pos.col > (filled.row == cell->pos.row ? filled.col + 1 : 0);
@@ -332,7 +333,7 @@ static Range used_range(const Sheet *sheet, const std::vector<Overflow> &overflo
     Range used = seen_extent(sheet);
     const auto widen = [&](const Range &r) { range_union(&used, &used, &r); };
     for (const Overflow &text : overflows)
-        widen({{text.left, text.row}, {text.right, text.row}});
+        widen({{text.left, text.cell->pos.row}, {text.right, text.cell->pos.row}});
     for (const Range &region : sheet_merge_get_all(sheet))
         if (!sheet_is_cell_empty(sheet, region.start.col, region.start.row))
             widen(region);
@@ -366,7 +367,7 @@ static std::pair<double, double> place_of_text(Cell *cell, double whole, bool is
     const Sheet *sheet = cell->base.sheet;
     const OwnedRendered rv(rendered_value_new(cell, cell_get_mstyle(cell), true, sheet->context.get()));
     if (rv->wrap_text)
-        rendered_value_wrap(rv.get(), rv->room * PANGO_SCALE);
+        rendered_value_wrap(rv.get(), (rv->room - rv->indent_left - rv->indent_right) * PANGO_SCALE);
     const double pixels = is_cols ? double(rv->layout_natural_width) / PANGO_SCALE + rv->indent_left + rv->indent_right
                                   : double(rv->layout_natural_height) / PANGO_SCALE;
     constexpr double on_paper = 1.1; // letters are a little wider there
@@ -435,9 +436,11 @@ static std::vector<bool> filled_pages(const Sheet *sheet, const Range &used, con
                     reaches(cell, across[size_t(c)].part, true))
                     fill(c, r);
     });
-    for (const auto &[row, left, right] : overflows)
-        if (const int r = row_group[row]; r >= 0)
-            col_group.each(left, right, [&, r](int c) { fill(c, r); });
+    for (const auto &[cell, left, right] : overflows)
+        if (const int first = row_group[cell->pos.row]; first >= 0)
+            for (int r = first; r <= last_part(down, first); ++r)
+                if (reaches(cell, down[size_t(r)].part, false))
+                    col_group.each(left, right, [&, r](int c) { fill(c, r); });
     for (const Range &region : sheet_merge_get_all(sheet))
         if (Cell *cell = sheet_cell_get(sheet, region.start.col, region.start.row); cell && !cell_is_empty(cell)) {
             const auto cols = text_in_region(cell, region, true), rows = text_in_region(cell, region, false);

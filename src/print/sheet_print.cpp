@@ -266,19 +266,47 @@ static void begin_print(GtkPrintOperation *operation, GtkPrintContext *context, 
         request->progress = std::make_unique<PrintProgress>(request->parent, operation);
 }
 
-static void lay_paper(GtkPrintOperation *, GtkPrintContext *, int index, GtkPageSetup *setup, PrintRequest *request)
+static Ref<GtkPageSetup> paper_of_page(const PrintRequest *request, int page)
 {
-    const Ref<GtkPageSetup> page = paper_now(request, request->job.pages[size_t(index)].sheet);
+    return paper_now(request, request->job.pages[size_t(page)].sheet);
+}
+
+// GTK lays all of them out as the first one is.
+static bool share_sides(GtkPrintOperation *operation)
+{
+    return gtk_print_settings_get_number_up(gtk_print_operation_get_print_settings(operation)) > 1;
+}
+
+static void lay_paper(GtkPrintOperation *operation, GtkPrintContext *, int index, GtkPageSetup *setup,
+                      PrintRequest *request)
+{
+    const Ref<GtkPageSetup> page = paper_of_page(request, share_sides(operation) ? 0 : index);
     gtk_page_setup_set_orientation(setup, gtk_page_setup_get_orientation(page.get()));
     gtk_page_setup_set_paper_size(setup, gtk_page_setup_get_paper_size(page.get()));
 }
 
-static void draw_page(GtkPrintOperation *, GtkPrintContext *context, int page, PrintRequest *request)
+static void fit_into_first_page(const PrintRequest *request, int page, cairo_t *cr)
+{
+    const Ref<GtkPageSetup> first = paper_of_page(request, 0), own = paper_of_page(request, page);
+    const auto size = [](const Ref<GtkPageSetup> &paper) {
+        return std::pair(gtk_page_setup_get_paper_width(paper.get(), GTK_UNIT_POINTS),
+                         gtk_page_setup_get_paper_height(paper.get(), GTK_UNIT_POINTS));
+    };
+    const auto [room_width, room_height] = size(first);
+    const auto [width, height] = size(own);
+    const double scale = std::min({1.0, room_width / width, room_height / height});
+    cairo_translate(cr, (room_width - width * scale) / 2, (room_height - height * scale) / 2);
+    cairo_scale(cr, scale, scale);
+}
+
+static void draw_page(GtkPrintOperation *operation, GtkPrintContext *context, int page, PrintRequest *request)
 {
     if (request->progress)
         request->progress->show_page(page + 1, int(request->job.pages.size()));
     cairo_t *cr = gtk_print_context_get_cairo_context(context);
     request->paper.reset(cairo_surface_reference(cairo_get_target(cr)));
+    if (share_sides(operation))
+        fit_into_first_page(request, page, cr);
     print_one_page(&request->job, cr, size_t(page));
 }
 

@@ -114,6 +114,29 @@ TEST_F(PageSetup, ChangesTheChosenSheetsWithOneCommand)
     EXPECT_EQ(two->print_info->orientation, PRINT_PORTRAIT);
 }
 
+TEST_F(PageSetup, OneMarginIsChangedWithoutTheOthers)
+{
+    RealWindow window("1");
+    const auto open = [&] {
+        dialog_printer_setup(window.wbcg, window.book.sheet());
+        return OpenDialog(window, "printer-setup-dialog");
+    };
+    const auto margin = [](const OpenDialog &dialog, const char *id) { return GTK_SPIN_BUTTON(dialog[id]); };
+    double left, top;
+    {
+        const OpenDialog dialog = open();
+        left = gtk_spin_button_get_value(margin(dialog, "margin-left"));
+        top = gtk_spin_button_get_value(margin(dialog, "margin-top"));
+        gtk_spin_button_set_value(margin(dialog, "margin-right"), 2);
+        dialog.press("ok");
+    }
+    const OpenDialog dialog = open();
+    EXPECT_GT(left, 0);
+    EXPECT_EQ(gtk_spin_button_get_value(margin(dialog, "margin-left")), left);
+    EXPECT_EQ(gtk_spin_button_get_value(margin(dialog, "margin-top")), top);
+    EXPECT_EQ(gtk_spin_button_get_value(margin(dialog, "margin-right")), 2);
+}
+
 TEST_F(PageSetup, PeopleWriteHeadersOfTheirOwn)
 {
     RealWindow window("1");

@@ -243,6 +243,17 @@ TEST(PageLayout, PrintsWhatShowsOnAPageWithoutCells)
     EXPECT_EQ(pages(styled.sheet(), pi, nullptr, 50), "A1:A3 B1:B3");
 }
 
+TEST(PageLayout, TextsFlowOverHiddenColumnsAndInEachPartOfATallRow)
+{
+    TestBook book("a long text that takes more than two columns of the sheet | 40");
+    Sheet *sheet = book.sheet();
+    colrow_set_visibility(sheet, true, false, 1, 1);
+    const int last = print_lay_out_sheet(sheet, nullptr, {}, 10000, 1000).front().range.end.col;
+    EXPECT_GE(last, 5);
+    sheet_row_set_size_pts(sheet, 0, 1500, true);
+    EXPECT_EQ(pages(sheet, {}, nullptr, 100), "A1:C1 D1:E1 F1:G1"); // the text is at its lower end
+}
+
 // A text of any length counts for as many columns as it covers on the screen.
 TEST(PageLayout, KnowsHowFarATextReachesBeforeItIsShown)
 {

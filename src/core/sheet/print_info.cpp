@@ -132,10 +132,6 @@ void print_info_take_changes(PrintInformation *pi, const PrintInformation &befor
     TAKE(margins.top.desired_display);
     TAKE(margins.bottom.points);
     TAKE(margins.bottom.desired_display);
-    TAKE(margins.left);
-    TAKE(margins.right);
-    TAKE(margins.header);
-    TAKE(margins.footer);
     TAKE(repeat_top);
     TAKE(repeat_left);
     TAKE(print_order);
@@ -148,6 +144,16 @@ void print_info_take_changes(PrintInformation *pi, const PrintInformation &befor
     for (const PrintChoice &choice : print_choices)
         take([&](auto &info) -> auto & { return info.*choice.choice; });
     take_changed_keys(pi->printer_config, before.printer_config, after.printer_config);
+
+    // As long as nobody has set one of these, all four are 0 and the printer's hold.
+    using Margins = decltype(pi->margins);
+    constexpr double Margins::*edges[] = {&Margins::left, &Margins::right, &Margins::header, &Margins::footer};
+    const auto differs = [&](double Margins::*edge) { return before.margins.*edge != after.margins.*edge; };
+    const bool has_none = std::ranges::all_of(edges, [&](double Margins::*edge) { return pi->margins.*edge == 0; });
+    const bool takes_all = has_none && std::ranges::any_of(edges, differs);
+    for (double Margins::*edge : edges)
+        if (takes_all || differs(edge))
+            pi->margins.*edge = after.margins.*edge;
 }
 
 void print_info_shift(PrintInformation *pi, const ColRowShift &shift)
