@@ -166,32 +166,34 @@ static Value *as_area(FunctionEvalInfo *ei, const QdlExpr *expr)
     return value->type == VALUE_CELLRANGE || value->type == VALUE_ARRAY ? value.release() : nullptr;
 }
 
+// Who has left out an item of a questionnaire counts for none.
 Value *cronbach(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 {
-    constexpr CollectFlags strict = {};
-    double variances = 0, covariances = 0;
-    std::vector<OwnedValue> areas;
-    for (int i = 0; i < argc; ++i) {
-        OwnedValue variance(float_range_function(1, argv + i, ei, range_var_pop, strict, ERROR_VALUE));
-        if (!value_is_numeric(variance.get()))
-            return variance.release();
-        variances += value_get_as_float(variance.get());
-    }
-    for (int i = 0; i < argc; ++i) {
-        areas.emplace_back(as_area(ei, argv[i]));
-        if (!areas.back())
+    std::vector<std::vector<double>> items(static_cast<size_t>(argc));
+    std::vector<std::vector<double> *> all;
+    for (size_t i = 0; i < items.size(); ++i) {
+        const OwnedValue area(as_area(ei, argv[i]));
+        Value *error = nullptr;
+        if (!area || !coordinates_of(area.get(), ei, items[i], &error))
+            return error ? error : value_new_error_VALUE(ei->pos);
+        if (items[i].size() != items[0].size())
             return value_new_error_VALUE(ei->pos);
+        all.push_back(&items[i]);
     }
-    for (int i = 0; i < argc; ++i)
-        for (int j = i + 1; j < argc; ++j) {
-            OwnedValue covariance(
-                float_range_function2(areas[i].get(), areas[j].get(), ei, range_covar, strict, ERROR_VALUE));
-            if (!value_is_numeric(covariance.get()))
-                return covariance.release();
-            covariances += value_get_as_float(covariance.get());
-        }
     if (argc < 2)
         return value_new_error_NUM(ei->pos);
+    leave_out_incomplete(all);
+    const int count = int(items[0].size());
+    double variances = 0, covariances = 0;
+    for (size_t i = 0; i < items.size(); ++i) {
+        double result;
+        if (range_var_pop(items[i].data(), count, &result))
+            return value_new_error_VALUE(ei->pos);
+        variances += result;
+        for (size_t j = 0; j < i; covariances += result, ++j)
+            if (range_covar(items[i].data(), items[j].data(), count, &result))
+                return value_new_error_VALUE(ei->pos);
+    }
     return value_new_float(argc * (1 - variances / (variances + 2 * covariances)) / (argc - 1));
 }
 

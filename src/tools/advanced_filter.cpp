@@ -56,6 +56,8 @@ AdvancedFilterResult advanced_filter(WorkbookControl *wbc, const std::shared_ptr
 {
     if (!range_clip_to_finite(&database.range, database.sheet))
         return FILTER_NO_RECORDS;
+    if (range_is_full(&criteria.range, false)) // of whole columns, their own last condition is the end
+        (void)range_trim(criteria.sheet, &criteria.range, false);
     if (!range_clip_to_finite(&criteria.range, criteria.sheet))
         return FILTER_INVALID_CRITERIA;
     Range records = database.range;

@@ -135,10 +135,9 @@ static Outcome each_part(const AnalysisOutput *dao, const FillSeriesSpecs &specs
 static StyleFormat *format_of(const FillSeriesSpecs &specs)
 {
     StyleFormat *format = specs.format.get();
-    const bool is_date = specs.type == SERIES_DATE;
-    if (format && !style_format_is_general(format) && style_format_is_date(format) == is_date)
-        return format;
-    return is_date ? style_format_default_date() : nullptr;
+    if (specs.type == SERIES_DATE && !(format && style_format_is_date(format)))
+        return style_format_default_date();
+    return format;
 }
 
 static Outcome write_terms(AnalysisOutput *part, const FillSeriesSpecs &specs, int first)

@@ -1,3 +1,4 @@
+#include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/entered_text.h"
 #include "core/sheet/rows_seen.h"
@@ -52,7 +53,15 @@ void FillSeriesDialog::run()
     specs->start = *number("start_entry");
     specs->step = number("step_entry");
     specs->stop = number("stop_entry");
-    specs->format = format;
+    // As a cell does, the series takes the look of what is typed. That of a selected day isn't for another number.
+    const OwnedValue typed(format_match(gtk_entry_get_text(GTK_ENTRY(widget("start_entry"))), nullptr,
+                                        workbook_date_conv(sheet->workbook)));
+    StyleFormat *look = typed ? typed->fmt : nullptr;
+    const bool is_day = look && style_format_is_date(look);
+    if (format && !style_format_is_general(format.get()) && style_format_is_date(format.get()) == is_day)
+        look = format.get();
+    if (look)
+        specs->format = decltype(format)::share(look);
     (void)run_engine(specs, fill_series_engine);
 }
 

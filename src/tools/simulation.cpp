@@ -210,9 +210,17 @@ static void write_report(AnalysisOutput *dao, const Report &report)
     dao_write_header(dao, _("Risk Simulation"), _("Report"), run.inputs.sheet);
 }
 
+static Outcome make_room(AnalysisOutput *dao, const SimulationRun &run, int variables)
+{
+    return tool_adjust(dao, LAST_COL + 1, (run.round_count() - 1) * (variables + 4) + FIRST_VARIABLE_ROW + variables,
+                       {run.inputs, run.outputs});
+}
+
 static Outcome write_report_step(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     const auto &report = *static_cast<Report *>(data);
+    if (step == ENGINE_STEP_SIZE_OUTPUT)
+        return make_room(dao, *report.run, report.variable_count());
     if (const auto result =
             dao_common_step(dao, step, descriptor, N_("Simulation Report (%s)"), _("Simulation Report")))
         return *result;
@@ -227,11 +235,11 @@ const char *simulation_tool(WorkbookControl *wbc, const std::shared_ptr<Analysis
     const Model model = {cells_of(run->outputs), cells_of(run->inputs)};
     if (double(model.variable_count()) * run->iterations > MAX_SAMPLES)
         return _("There are too many variables for so many iterations.");
-    const int variables = int(model.variable_count());
-    if (refused(tool_adjust(dao.get(), LAST_COL + 1,
-                            (run->round_count() - 1) * (variables + 4) + FIRST_VARIABLE_ROW + variables,
-                            {run->inputs, run->outputs})))
+    AnalysisOutput area = *dao; // it can be seen now whether that would cover the variables
+    if (refused(make_room(&area, *run, int(model.variable_count())))) {
+        dao->covers_input = true;
         return _(tool_overlap_err);
+    }
     if (const char *problem = run_model(*run, model, progress))
         return problem;
     const auto report = std::make_shared<Report>(Report{run, std::exchange(dao->autofit, false)});

@@ -27,12 +27,16 @@ bool entry_to_float_with_format(GtkEntry *entry, double *number, bool update, St
                                 const QdlDateConventions *dates)
 {
     *number = 0;
-    const OwnedValue value(format_match_number(gtk_entry_get_text(entry), format, dates));
+    const std::string typed = gtk_entry_get_text(entry);
+    const OwnedValue value(format_match_number(typed.c_str(), format, dates));
     if (!value || (value->type != VALUE_INTEGER && value->type != VALUE_FLOAT && value->type != VALUE_BOOLEAN))
         return true;
     *number = value_get_as_float(value.get());
-    if (update)
+    if (double shown; update) {
         show_value(entry, format, value.get(), dates);
+        if (entry_to_float_with_format(entry, &shown, false, format, dates) || shown != *number) // "8%" for 7.5%
+            gtk_entry_set_text(entry, typed.c_str());
+    }
     return false;
 }
 

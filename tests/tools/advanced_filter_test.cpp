@@ -74,6 +74,14 @@ TEST_F(AdvancedFilter, LeavesNothingOfALongerResultInTheChosenCells)
     expect_undone_and_redone(before);
 }
 
+TEST_F(AdvancedFilter, WholeColumnsOfCriteriaEndWithTheLastCondition)
+{
+    book.type("D3", "");
+    book.type("D4", "");
+    EXPECT_EQ(filter("D1:D65536", DAO_RANGE), FILTER_DONE);
+    EXPECT_EQ(column("H"), "who Bea Dee    ");
+}
+
 TEST_F(AdvancedFilter, TakesNoTotalForARecord)
 {
     book.type("A6", "Sum");

@@ -153,6 +153,26 @@ TEST_F(DialogTest, FillSeriesTakesOverDatesAndLooksButNoTexts)
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["stop_entry"])), "");
 }
 
+TEST_F(DialogTest, FillSeriesLooksLikeTheStartThatIsTyped)
+{
+    const struct {
+        const char *start, *step, *second;
+        const char *selected = "";
+    } cases[] = {{"8:00", "0:30", "8:30"}, {"1/4/2027", "1", "1/5/2027"},  {"10%", "5%", "15%"},
+                 {"3", "2", "5"},          {"3", "2", "5", "30-Mar-2026"}, {"3", "2", "$5.00", "$1.00"}};
+    for (const auto &[start, step, second, selected] : cases) {
+        RealWindow window(selected);
+        window.drag("A3", "A1");
+        dialog_fill_series(window.wbcg);
+        const OpenDialog dialog(window, "fill-series-dialog");
+        dialog.choose("type_linear");
+        dialog.type("start_entry", start);
+        dialog.type("step_entry", step);
+        dialog.press("ok_button");
+        EXPECT_EQ(cell_get_rendered_text(window.book.cell("A2")), second);
+    }
+}
+
 TEST(FillSeries, PassesOverWhatAFilterHides)
 {
     for (const int rows : {5, 1}) { // selected

@@ -3,6 +3,7 @@
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
 #include "support/open_dialog.h"
+#include "support/tool_run.h"
 #include "tools/simulation.h"
 #include "tools/tools.h"
 #include "widgets/fields.h"
@@ -101,6 +102,15 @@ TEST_F(Simulation, SaysWhyItStopped)
     model->max_time = 0;
     EXPECT_THAT(run(book, model), testing::StartsWith("Maximum time"));
     EXPECT_EQ(workbook_sheet_count(book.wb), 1);
+}
+
+TEST_F(Simulation, AsksBeforeItTakesMoreThanTheChosenCell)
+{
+    TestBook book("cost | =draw() | =B1 | \n | 1\n\n | | | | | | kept");
+    const auto dao = std::make_shared<AnalysisOutput>(range_output(book.sheet(), {{3, 2}, {3, 2}}));
+    dao->ask = [](const char *) { return false; };
+    EXPECT_NE(simulation_tool(book.wbc, dao, model_of(book), [](double) {}), nullptr);
+    EXPECT_EQ(book.value("G4"), "kept");
 }
 
 TEST_F(Simulation, RoundsAreShownOneByOne)

@@ -217,6 +217,7 @@ TEST_F(Statistics, ComputesResults)
         {"SUBTOTAL(6,B5:B8)", "0"},
         {"SUBTOTAL(12,A1)", "#NUM!"},
         {"CRONBACH({1,2,3,4},{2,2,4,5})", "0.967032967033"},
+        {"CRONBACH({1,2,3,4,\"\"},{2,2,4,5,9})", "0.967032967033"}, // somebody has left out an answer
         {"CRONBACH(A1:A5)", "#NUM!"},
 
         {"TDIST(1.5,10,1)", "0.0822536632227"},
