@@ -61,10 +61,10 @@ bool WorkbookAttributes::read()
         tolerance = number;
     else
         gtk_entry_set_text(wrong = difference, text_printf("%g", tolerance).c_str());
-    workbook_autorecalc_enable(wb, is_active("recalc_auto"));
     workbook_iteration_enabled(wb, is_active("iteration_enabled"));
     workbook_iteration_max_number(wb, max_iterations);
     workbook_iteration_tolerance(wb, tolerance);
+    workbook_autorecalc_enable(wb, is_active("recalc_auto")); // which may compute at once
     dialog_guard_fields(window());
     if (wrong)
         field_complain(GTK_WIDGET(wrong), wrong == iterations ? _("Type a whole number, such as 100.")

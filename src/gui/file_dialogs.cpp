@@ -9,6 +9,7 @@
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+#include "gui/closing.h"
 #include "gui/file_ending.h"
 #include "gui/keyboard.h"
 #include "objects/image_object.h"
@@ -74,10 +75,28 @@ bool gui_show_open_file(const char *uri)
     return window;
 }
 
+// Its file has been written elsewhere since. Where it was only looked at, it makes room for what was read anew.
+static void close_outdated(const Workbook *wb)
+{
+    if (std::ranges::find(qdl_app_workbook_list(), wb) == qdl_app_workbook_list().end() || workbook_is_dirty(wb) ||
+        !wb->undo_commands.empty() || !wb->redo_commands.empty())
+        return;
+    std::vector<WorkbookControlGUI *> windows;
+    workbook_each_control(wb, [&](WorkbookControl *control) {
+        if (IS_WORKBOOK_CONTROL_GUI(control))
+            windows.push_back(WORKBOOK_CONTROL_GUI(control));
+    });
+    for (WorkbookControlGUI *window : windows)
+        if (!refused(wbcg_close_control(window)))
+            gtk_widget_destroy(window->toplevel);
+}
+
 bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, QdlFileOpener *opener, const char *encoding)
 {
     if (!opener && gui_show_open_file(uri)) // else it is to be read in a certain way
         return true;
+    const Workbook *open = open_workbook_of(uri);
+    const Workbook *outdated = open && workbook_file_state(open) == WORKBOOK_FILE_CHANGED ? open : nullptr;
     QdlCmdContext *context = QDL_CMD_CONTEXT(wbcg);
     qdl_cmd_context_set_sensitive(context, false);
     Ref ioc(quadrel_io_context_new(context));
@@ -88,6 +107,8 @@ bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, QdlFileOpener *ope
     qdl_cmd_context_set_sensitive(context, true);
     if (wbv)
         gui_wb_view_show(wbcg, wbv);
+    if (wbv && outdated)
+        close_outdated(outdated);
     return wbv;
 }
 
@@ -316,9 +337,9 @@ static bool confirm_own_file(GtkWindow *parent, const Workbook *wb)
     case WORKBOOK_FILE_SAME:
         break;
     case WORKBOOK_FILE_CHANGED:
-        return ask_to_write(parent, _("The file has changed since it was opened."),
-                            _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"),
-                            false);
+        return ask_to_write(
+            parent, text_printf(_("%s has changed since it was opened."), workbook_get_basename(wb)).c_str(),
+            _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"), false);
     case WORKBOOK_FILE_GONE:
         return ask_to_write(
             parent, text_printf(_("%s is no longer there."), ov_uri_shown(workbook_get_uri(wb)).c_str()).c_str(),

@@ -35,6 +35,22 @@ TEST_F(DialogTest, WorkbookAttributesAreAppliedAndWrongNumbersAreNot)
     dialog.press("ok_button");
 }
 
+TEST_F(DialogTest, WhatHasWaitedIsComputedWithTheNewAttributes)
+{
+    RealWindow window("10");
+    workbook_autorecalc_enable(window.book.wb, false);
+    workbook_iteration_enabled(window.book.wb, false);
+    window.book.type("A2", "=A1+A3");
+    window.book.type("A3", "=A2/2");
+    window.book.type("A1", "1000");
+    dialog_workbook_attr(window.wbcg);
+    const OpenDialog dialog(window, "workbook-attribute-dialog");
+    dialog.choose("iteration_enabled");
+    dialog.choose("recalc_auto");
+    dialog.press("ok_button");
+    EXPECT_NEAR(value_get_as_float(window.book.cell("A2")->value), 2000, 0.01);
+}
+
 TEST_F(DialogTest, SummaryChangesWithOneCommand)
 {
     RealWindow window("1");

@@ -223,7 +223,17 @@ TEST(Files, AreNotWrittenOverWhenOthersChangedThem)
     workbook_unref(wb_control_workbook(wbcg));
     EXPECT_TRUE(gui_file_read(other, uri.c_str(), nullptr, nullptr));
     EXPECT_STREQ(workbook_get_uri(wb_control_workbook(other)), uri.c_str());
-    workbook_unref(wb_control_workbook(other));
+
+    // Unless it was written elsewhere since: then it takes the place of what is shown, if that has no changes of its own.
+    for (const bool has_changes : {false, true}) {
+        std::filesystem::copy_file(folder / "R&D.quadrel", folder / "newer.quadrel");
+        std::filesystem::rename(folder / "newer.quadrel", folder / "R&D.quadrel");
+        workbook_set_dirty(qdl_app_workbook_list().front(), has_changes);
+        EXPECT_TRUE(gui_file_read(open_window(), uri.c_str(), nullptr, nullptr));
+        EXPECT_EQ(qdl_app_workbook_list().size(), has_changes ? 2u : 1u);
+    }
+    while (!qdl_app_workbook_list().empty())
+        workbook_unref(qdl_app_workbook_list().front());
 }
 
 namespace

@@ -221,6 +221,24 @@ static void correct_first_letters(std::string &text)
     }
 }
 
+// Of the first word that begins with the day, or has it behind another one, as in "monday-friday". Addresses, file names and
+// passwords are no words.
+static void correct_day_name(std::string &text, std::string_view day)
+{
+    for (size_t start = 0, end; start < text.size(); start = end + 1) {
+        end = std::min(text.find_first_of(" \n", start), text.size());
+        const size_t first = text.find_first_not_of("(\"'", start);
+        std::string_view word = std::string_view(text).substr(0, end).substr(std::min(first, end));
+        word = word.substr(0, word.find_last_not_of(".,;:!?)\"'") + 1);
+        const size_t found = word.find(day);
+        const bool follows_day = found != word.npos && found > 3 && word.substr(found - 4, 3) == "day";
+        if ((found == 0 || follows_day) && word.find_first_of("@\\_.:0123456789") == word.npos) {
+            text[first + found] = g_ascii_toupper(text[first + found]);
+            return;
+        }
+    }
+}
+
 std::string autocorrect_tool(const char *text)
 {
     load_once();
@@ -232,8 +250,7 @@ std::string autocorrect_tool(const char *text)
         result = correct_initial_caps(result);
     if (features[AUTOCORRECT_DAY_NAMES].enabled)
         for (const char *day : {"monday", "tuesday", "wednesday", "thursday", "friday", "saturday", "sunday"})
-            if (const size_t found = result.find(day); found != std::string::npos)
-                result[found] = g_ascii_toupper(result[found]);
+            correct_day_name(result, day);
     if (features[AUTOCORRECT_FIRST_LETTER].enabled)
         correct_first_letters(result);
     return result;

@@ -244,7 +244,10 @@ OwnedValue xml_read_value(int type, const char *format, const char *content)
     if (double number; type == VALUE_FLOAT && !format && xml_text_as_double(content, &number))
         return OwnedValue(value_new_float(number));
     const OwnedFormat fmt(format ? style_format_new_XL(format, false) : nullptr);
-    return OwnedValue(value_new_from_string(ValueType(type), content, fmt.get(), false));
+    OwnedValue value(value_new_from_string(ValueType(type), content, fmt.get(), false));
+    if (!value && type == VALUE_INTEGER) // it is too large for one, or has decimals
+        value.reset(value_new_from_string(VALUE_FLOAT, content, fmt.get(), false));
+    return value;
 }
 
 // A formula where the text is one; otherwise what the same text would mean if it were typed.

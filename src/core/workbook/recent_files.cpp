@@ -7,7 +7,8 @@
 
 #include <algorithm>
 
-static constexpr char KEY[] = "/apps/quadrel/core/file/history/files";
+#define FOLDER "/apps/quadrel/core/file/history"
+static constexpr char KEY[] = FOLDER "/files";
 
 static std::vector<std::string> history;
 
@@ -18,10 +19,12 @@ static void tell()
 
 void recent_files_init()
 {
-    ov_conf_add_monitor(KEY, [](const char *) {
+    ov_conf_add_monitor(FOLDER, [](const char *key) {
         const std::vector<std::string> before = history;
         if (qdl_app_history_get_list(true) != before)
             tell();
+        if (strcmp(key, KEY) != 0) // its length has changed: the others are forgotten
+            qdl_gconf_set_file_history_files(history);
     });
 }
 

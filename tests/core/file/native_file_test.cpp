@@ -361,12 +361,14 @@ TEST(NativeFile, ItemsThatMakeNoSenseAreSkipped)
         "<q:Cell Col='0' Row='0' ExprID='0'/><q:Cell Col='0' Row='1' ExprID='99'/><q:Cell Col='0' Row='2' ExprID='-4'/>"
         "<q:Cell Col='0' Row='3' Rows='70000' Cols='256'>=1</q:Cell><q:Cell Col='0' Row='4' "
         "ValueType='20'>maybe</q:Cell>"
-        "<q:Cell Col='0' Row='5' ValueType='40'>3</q:Cell></q:Cells>"
+        "<q:Cell Col='0' Row='5' ValueType='40'>3</q:Cell><q:Cell Col='0' Row='6' "
+        "ValueType='30'>12345678901</q:Cell></q:Cells>"
         "<q:MergedRegions><q:Merge>A8:B9</q:Merge><q:Merge>B9:C10</q:Merge></q:MergedRegions>"));
     EXPECT_FALSE(opened.failed) << opened.message;
     for (int row = 0; row < 5; ++row)
         EXPECT_TRUE(cell_is_empty(opened.cell(0, row))) << row;
     EXPECT_EQ(value_get_as_float(opened.cell(0, 5)->value), 3);
+    EXPECT_EQ(value_get_as_float(opened.cell(0, 6)->value), 12345678901);
     EXPECT_EQ(sheet_merge_get_all(opened.wb->sheets.front()).size(), 1u);
     EXPECT_EQ(sheet_col_get_info(opened.wb->sheets.front(), 255)->size_pts, 30);
     EXPECT_EQ(sheet_row_get_info(opened.wb->sheets.front(), 9)->size_pts, 5000); // somebody may need that
