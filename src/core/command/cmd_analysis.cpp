@@ -166,7 +166,8 @@ Outcome cmd_analysis_tool(WorkbookControl *wbc, std::shared_ptr<AnalysisOutput> 
                           "Replace it?")))
             return Outcome::REFUSED;
     }
-    output.ask = nullptr;                                           // who answers may be gone at a redo
+    output.ask = nullptr; // who answers may be gone at a redo
+    cmd->brings_styles = true;
     if (is_on_existing_sheet(output) && !output.passes_over_hidden) // results don't go around hidden rows
         cmd->changed_cells = {{output.sheet, {area}, GUARD_LOCKED, FILTERED_REFUSED}};
     (void)cmd->run(ENGINE_STEP_DESCRIBE, &cmd->descriptor);
