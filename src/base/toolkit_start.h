@@ -11,6 +11,22 @@
 #include <cmath>
 #include <string_view>
 
+// The handler stands in place of the toolkit's own, for each object of that type.
+inline void take_over(GType type, const char *signal, GCallback handler)
+{
+    g_type_class_ref(type); // brings its signals, and stays
+    g_signal_override_class_handler(signal, type, handler);
+}
+
+// And does what that would have done.
+template <class Argument>
+gboolean leave_to_toolkit(gpointer object, Argument *argument)
+{
+    gboolean is_done = false;
+    g_signal_chain_from_overridden_handler(object, argument, &is_done);
+    return is_done;
+}
+
 // GTK waits a quarter of a second before a button that a key pressed counts as clicked, and what is typed meanwhile goes into
 // the dialog that should be gone. So it counts at once.
 inline void let_buttons_answer_at_once()
@@ -34,8 +50,7 @@ inline void let_buttons_answer_at_once()
         // pressed for comes right after that, before the next key.
         g_idle_add_full(G_PRIORITY_HIGH, click, g_object_ref(button), g_object_unref);
     };
-    g_type_class_ref(GTK_TYPE_BUTTON); // brings its signals, and stays
-    g_signal_override_class_handler("activate", GTK_TYPE_BUTTON, G_CALLBACK(activated));
+    take_over(GTK_TYPE_BUTTON, "activate", G_CALLBACK(activated));
 }
 
 // Whether a press makes a double click of the one before. To be asked about each press on the widget.
@@ -70,12 +85,9 @@ inline void let_double_clicks_choose_numbers()
             gtk_editable_select_region(GTK_EDITABLE(entry), 0, -1);
             return true;
         }
-        gboolean is_done = false;
-        g_signal_chain_from_overridden_handler(entry, event, &is_done);
-        return is_done;
+        return leave_to_toolkit(entry, event);
     };
-    g_type_class_ref(GTK_TYPE_ENTRY);
-    g_signal_override_class_handler("button-press-event", GTK_TYPE_ENTRY, G_CALLBACK(pressed));
+    take_over(GTK_TYPE_ENTRY, "button-press-event", G_CALLBACK(pressed));
 }
 
 // What stands on the page of a notebook stands on the window's own colour, as everything else does.
@@ -99,8 +111,7 @@ inline void let_taps_go_through_tips()
             cairo_region_destroy(nothing);
         }
     };
-    g_type_class_ref(GTK_TYPE_WINDOW);
-    g_signal_override_class_handler("map", GTK_TYPE_WINDOW, G_CALLBACK(mapped));
+    take_over(GTK_TYPE_WINDOW, "map", G_CALLBACK(mapped));
 }
 
 struct ButtonPress {
@@ -177,12 +188,9 @@ inline void let_choosers_take_names_at_once()
         GtkWidget *button = gtk_dialog_get_widget_for_response(GTK_DIALOG(chooser), GTK_RESPONSE_OK);
         if (const OwnedText name{gtk_file_chooser_get_uri(GTK_FILE_CHOOSER(chooser))}; name && button)
             gtk_widget_set_sensitive(button, true);
-        gboolean is_done = false;
-        g_signal_chain_from_overridden_handler(chooser, event, &is_done);
-        return is_done;
+        return leave_to_toolkit(chooser, event);
     };
-    g_type_class_ref(GTK_TYPE_FILE_CHOOSER_DIALOG);
-    g_signal_override_class_handler("key-press-event", GTK_TYPE_FILE_CHOOSER_DIALOG, G_CALLBACK(pressed));
+    take_over(GTK_TYPE_FILE_CHOOSER_DIALOG, "key-press-event", G_CALLBACK(pressed));
 }
 
 // When a chooser has read its folder it completes the name, also one that nobody has begun: what is new would be offered the place
@@ -194,12 +202,9 @@ inline void let_new_names_stay_as_typed()
         if (GTK_IS_FILE_CHOOSER(window) &&
             gtk_file_chooser_get_action(GTK_FILE_CHOOSER(window)) == GTK_FILE_CHOOSER_ACTION_SAVE)
             return true;
-        gboolean is_done = false;
-        g_signal_chain_from_overridden_handler(completion, prefix, &is_done);
-        return is_done;
+        return leave_to_toolkit(completion, prefix);
     };
-    g_type_class_ref(GTK_TYPE_ENTRY_COMPLETION);
-    g_signal_override_class_handler("insert-prefix", GTK_TYPE_ENTRY_COMPLETION, G_CALLBACK(insert));
+    take_over(GTK_TYPE_ENTRY_COMPLETION, "insert-prefix", G_CALLBACK(insert));
 }
 
 inline void let_choosers_fit_the_screen()
@@ -218,8 +223,7 @@ inline void let_choosers_fit_the_screen()
             gtk_window_move(GTK_WINDOW(chooser), room.x, room.y);
         }
     };
-    g_type_class_ref(GTK_TYPE_FILE_CHOOSER_DIALOG);
-    g_signal_override_class_handler("map", GTK_TYPE_FILE_CHOOSER_DIALOG, G_CALLBACK(mapped));
+    take_over(GTK_TYPE_FILE_CHOOSER_DIALOG, "map", G_CALLBACK(mapped));
 }
 
 // While another program holds the mouse, as window managers do for a moment, no menu opens. GTK goes into its rows all the same, and

@@ -109,11 +109,11 @@ void control_link_copy(ControlLink *link, const ControlLink *from)
         ref.a.sheet = ref.b.sheet = nullptr;
         return is_named ? std::optional(ref) : std::nullopt;
     }));
-    dependent_set_expr(&link->dep, unnamed ? unnamed.get() : from->dep.expression);
+    QdlExpr *read = unnamed ? unnamed.get() : from->dep.expression;
     if (link->kind->wants_range)
-        return;
-    const auto ref = control_link_get_ref(link, false); // of a range, the first cell
-    dependent_set_expr(&link->dep, ref ? OwnedExpr(qdl_expr_new_cellref(&*ref)).get() : nullptr);
+        return dependent_set_expr(&link->dep, read);
+    if (const OwnedValue range(qdl_expr_get_range(read)); range) // of several cells, the first
+        dependent_set_expr(&link->dep, OwnedExpr(qdl_expr_new_cellref(&value_get_rangeref(range.get())->a)).get());
 }
 
 // ---- The linked cell

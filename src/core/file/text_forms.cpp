@@ -94,9 +94,10 @@ static void take_form(OwnedFormat &form, StyleFormat *format, const std::string 
 // A day without its year is of the year that the others of its column are in.
 static bool is_read_here(const std::string &text, const Cell *cell)
 {
+    if (style_format_lacks_year(cell->value->fmt))
+        return true;
     const OwnedValue value(stf_field_value(text, nullptr, cell_date_conv(cell)));
-    return style_format_lacks_year(cell->value->fmt) ||
-           (value_type_is_number(value->type) && value_get_as_float(value.get()) == value_get_as_float(cell->value));
+    return value_type_is_number(value->type) && value_get_as_float(value.get()) == value_get_as_float(cell->value);
 }
 
 SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())

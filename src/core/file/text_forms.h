@@ -2,8 +2,8 @@
 //
 // What nobody has changed goes back as it stood: "3 May" may be a street, "9/12/2026" an invoice, and a program wrote "19%" that
 // reads it again. What is new in a column with such fields is written as it is shown, days and times like the others there, where that
-// reads as the same number. A column of results has the form that every program reads, and so has one whose days or amounts are written as
-// in another country: nobody could read them again here.
+// reads as the same number. A column of results has the form that every program reads, and so has one whose days or amounts are
+// written as in another country: nobody could read them again here.
 
 #pragma once
 

@@ -120,8 +120,8 @@ bool recalc_starts_over()
     return stepping_back;
 }
 
-// Circles: a cell may be read while its own evaluation is under way. Its reader gets the value of before. The outermost such cell is
-// evaluated again, and all that reads them, until each is what it was when it was read.
+// Circles: a cell may be read while its own evaluation is under way. Its reader gets the value of before. The outermost such
+// cell is evaluated again, and all that reads them, until each is what it was when it was read.
 static size_t reentered;            // of those begun
 static std::vector<Cell *> circles; // evaluated since, while a larger circle was open
 static double largest_change;       // of theirs
@@ -225,6 +225,7 @@ bool cell_eval_content(Cell *cell)
     too_long = false;
     circles.clear(); // what an evaluation that ended early has left there may be gone by now
     reentered = 0;
+    largest_change = 0;
     bool finished = evaluate(cell);
     while (!begun.empty()) {
         stepping_back = false;
