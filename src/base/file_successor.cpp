@@ -6,6 +6,7 @@
 #include <glib/gstdio.h>
 
 #include <cerrno>
+#include <csignal>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -86,6 +87,7 @@ static int create_in(const std::string &folder, std::string *name)
 
 std::unique_ptr<FileSuccessor> FileSuccessor::begin(const char *path, GError **err)
 {
+    signal(SIGXFSZ, SIG_IGN); // a file larger than is allowed can't be written; it would end the program
     std::unique_ptr<FileSuccessor> successor(new FileSuccessor);
     successor->place = followed(path);
     if (!file_is_regular(successor->place.c_str(), err))

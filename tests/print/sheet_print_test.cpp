@@ -12,7 +12,6 @@
 
 #include <gtest/gtest.h>
 
-#include <csignal>
 #include <sanitizer/lsan_interface.h>
 #include <sys/resource.h>
 
@@ -133,7 +132,6 @@ TEST_F(SheetPrint, ReplacesAFileOnlyByAWholeOne)
     PrintRequest request(book.wbc, book.sheet("One"), PRINT_ACTIVE_SHEET);
     rlimit before;
     getrlimit(RLIMIT_FSIZE, &before);
-    const auto handler = signal(SIGXFSZ, SIG_IGN);
     for (const bool is_full : {true, false}) {
         const ScratchFolder folder;
         const Ref<GtkPrintOperation> operation = print_operation_new(&request);
@@ -155,7 +153,6 @@ TEST_F(SheetPrint, ReplacesAFileOnlyByAWholeOne)
         EXPECT_EQ(folder.read("old.pdf").substr(0, 4), is_full ? "old" : "%PDF");
         EXPECT_EQ(book.wbc->errors.size() > told, is_full);
     }
-    signal(SIGXFSZ, handler);
 }
 
 TEST_F(SheetPrint, PrintsTheSelectionOrSaysWhyNot)

@@ -26,7 +26,6 @@ struct CmdReorganizeSheets : QdlCommand {
     std::vector<int> new_order;
     std::vector<int> deleted; // old places
     KeptSheets made, gone;
-    Sheet *shown = nullptr; // before
 
     size_t kept() const override { return gone.weight(); }
     Outcome redo(WorkbookControl *wbc) override;
@@ -64,7 +63,6 @@ static void show_made(const KeptSheets &made, WorkbookControl *wbc)
 Outcome CmdReorganizeSheets::redo(WorkbookControl *wbc)
 {
     workbook_set_dirty(wb, true);
-    shown = wb_control_cur_sheet(wbc);
     delete_sheets();
     workbook_sheet_rename(wb, changes);
     const bool is_first_run = !made.bring_back();
@@ -85,13 +83,9 @@ Outcome CmdReorganizeSheets::redo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-Outcome CmdReorganizeSheets::undo(WorkbookControl *wbc)
+Outcome CmdReorganizeSheets::undo(WorkbookControl *)
 {
     workbook_set_dirty(wb, true);
-    const auto is_among = [](const KeptSheets &sheets, const Sheet *sheet) {
-        return std::ranges::find(sheets.get(), sheet) != sheets.get().end();
-    };
-    const bool goes_back = is_among(gone, shown) || is_among(made, wb_control_cur_sheet(wbc));
     std::vector<int> old_order(new_order.size());
     for (size_t i = 0; i < old_order.size(); ++i)
         old_order[size_t(new_order[i])] = int(i);
@@ -104,8 +98,6 @@ Outcome CmdReorganizeSheets::undo(WorkbookControl *wbc)
     workbook_sheet_rename(wb, back);
     if (gone.bring_back())
         workbook_recalc_all(wb);
-    if (goes_back)
-        wb_view_sheet_focus(wb_control_view(wbc), shown);
     return Outcome::DONE;
 }
 

@@ -219,6 +219,8 @@ static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
     if (cmd->links)
         cmd->links->stop_following();
     set_locked(cmd->unlocked, true);
+    if (!is_undo)
+        cmd->shown = wb_control_cur_sheet(wbc);
     if (refused(is_undo ? cmd->undo(wbc) : cmd->redo(wbc))) {
         set_locked(cmd->unlocked, false);
         if (cmd->links)
@@ -352,8 +354,13 @@ static void step(WorkbookControl *wbc, bool is_undo)
     if (!is_undo && is_refused(cmd.get(), wbc))
         return;
     const UndoableChange change(wb), other_change(other ? other : wb);
+    const Sheet *shown = wb_control_cur_sheet(wbc);
+    const bool was_away = !IS_SHEET(cmd->shown);
     if (refused(run(cmd.get(), wbc, is_undo)))
         return;
+    // Where a sheet comes or goes, undo leads back to the one that was shown.
+    if (is_undo && (was_away || !IS_SHEET(shown)) && IS_SHEET(cmd->shown) && cmd->shown->workbook == wb)
+        wb_view_sheet_focus(wb_control_view(wbc), cmd->shown);
     if (cmd->filters_differ)
         for (const Workbook *changed : {wb, other})
             if (changed)

@@ -41,6 +41,7 @@ WorkbookView *wb_view_new_from_uri(const char *uri, QdlFileOpener *fmt, IOContex
         name_file(ioc, ov_uri_shown(uri));
         if (wbv) {
             wbv->wb->file_stamp = stamp;
+            workbook_links_follow(wbv->wb);
             past_moves_follow(wbv->wb);
             workbooks_recalc();
             qdl_app_history_add_workbook(wbv->wb); // who was cut off by a crash finds it there
@@ -106,7 +107,6 @@ WorkbookView *wb_view_new_from_input(GsfInput *input, QdlFileOpener *optional_fm
     }
     workbook_recalc(wb);
     workbook_set_dirty(wb, false);
-    workbook_links_follow(wb);
     return wbv;
 }
 
@@ -204,8 +204,11 @@ bool wb_view_save_as(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, QdlCm
         qdl_app_history_add_workbook(wb);
         if (is_moved && had_file)
             tell_of_readers(wb, ioc.get());
-    } else if (is_written && !(is_moved && wb->file_format_level > FILE_FL_NEW) && !contents_lost_in_file(wbv, fs)) {
-        workbook_set_dirty(wb, false); // that file has everything, and there is no better one that would lack it
+    } else if (is_written && !(is_moved && wb->file_format_level > FILE_FL_NEW)) {
+        // There is no better file beside that one, which may just have taken the place of a workbook's own.
+        const bool lacks_something = contents_lost_in_file(wbv, fs);
+        if (!lacks_something || wb->file_format_level > FILE_FL_NEW)
+            workbook_set_dirty(wb, lacks_something);
     }
     return finish(ioc.get());
 }

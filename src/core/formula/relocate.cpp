@@ -83,12 +83,14 @@ OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedReloc
 
 void relocation_undo_keep_broken(OwnedRelocationUndo &undo)
 {
+    if (undo) // links lead where they led; those that the move changed are put back with its own record
+        for (; !undo->links.empty(); undo->links.pop_back())
+            undo->links.back().restore();
     if (!undo || undo->changes.empty())
         return undo.reset();
     undo->expressions = std::vector<OldExpression>(); // there may be very many
     undo->names.clear();
     undo->rules.clear();
-    undo->links.clear();
 }
 
 namespace

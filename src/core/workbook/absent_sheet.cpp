@@ -120,12 +120,18 @@ std::string linked_workbook_uri(const std::string &name, const Workbook *reader)
     return name;
 }
 
+// The place of a new workbook is no more than a proposal: no file can mean that one.
+static bool is_new(const Workbook *wb)
+{
+    return wb->file_stamp.empty() && !workbook_is_being_read(wb);
+}
+
 static Workbook *open_workbook(const char *uri, const Workbook *reader)
 {
-    Workbook *wb = qdl_app_workbook_get_by_name(uri);
-    // The place of a new workbook is no more than a proposal: no file can mean that one.
-    const bool is_new = wb && wb->file_stamp.empty() && !workbook_is_being_read(wb);
-    return is_new && workbook_is_being_read(reader) ? nullptr : wb;
+    for (Workbook *wb : qdl_app_workbook_list())
+        if (wb->uri == uri && !(is_new(wb) && workbook_is_being_read(reader)))
+            return wb;
+    return nullptr;
 }
 
 Sheet *linked_sheet_fetch(const char *uri, const char *name, const Workbook *reader)
@@ -309,7 +315,7 @@ static void find_names(const Sheet *absent, Sheet *sheet, Workbook *wb)
 void workbook_links_follow(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
-    if (!wb->uri)
+    if (!wb->uri || is_new(wb))
         return;
     if (const Sheet *home = find(wb->uri->c_str(), ""))
         find_names(home, nullptr, wb);

@@ -8,6 +8,7 @@
 #include "core/sheet/filter.h"
 #include "core/sheet/kept_links.h"
 #include "core/style/sheet_style.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/frozen_panes.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_list.h"
@@ -176,6 +177,8 @@ bool KeptSheets::bring_back()
         sheet->bring_back();
     for (; !away.empty(); away.pop_back()) // when all are there: they may refer to each other
         away.back()->repair_references(sheets.front()->workbook);
+    if (!sheets.empty())
+        workbook_links_follow(sheets.front()->workbook); // of those who were opened meanwhile
     return !sheets.empty();
 }
 

@@ -53,6 +53,7 @@ struct ChangedCells {
 struct QdlCommand {
     Sheet *sheet = nullptr;       // that it changes; null for what concerns the workbook
     Sheet *other_sheet = nullptr; // one of another workbook that it changes, too
+    Sheet *shown = nullptr;       // before it ran
     int size = 1;                 // what it weighs in the undo budget, beside what it keeps
     std::string descriptor;       // in the undo and redo lists
     std::vector<ChangedCells> changed_cells;

@@ -91,6 +91,12 @@ GType workbook_get_type()
 
 const char *(*workbook_default_extension)();
 
+// In whatever folder: people tell their windows apart by it.
+static bool is_name_of_open_one(const std::string &name)
+{
+    return std::ranges::any_of(qdl_app_workbook_list(), [&](const Workbook *wb) { return wb->basename == name; });
+}
+
 Workbook *workbook_new()
 {
     static int count = 0; // a number is never used twice
@@ -104,6 +110,8 @@ Workbook *workbook_new()
     qdl_app_workbook_list_add(wb);
     for (std::optional<std::string> uri; !uri;) {
         const OwnedText name(g_strdup_printf(_("Book%d.%s"), ++count, extension));
+        if (is_name_of_open_one(name.get()))
+            continue;
         OwnedText encoded(g_filename_from_utf8(name.get(), -1, nullptr, nullptr, nullptr));
         if (!encoded) // the file system can't write the translated name
             encoded.reset(g_strdup_printf("Book%d.%s", count, extension));

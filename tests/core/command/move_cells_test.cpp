@@ -6,6 +6,7 @@
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/sheet/filter.h"
+#include "core/style/hyperlink.h"
 #include "core/workbook/undo_list.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
@@ -112,6 +113,20 @@ TEST(Undo, LeavesTheSheetsNameInFormulasThatComeBack)
         command_undo(book.wbc);
         EXPECT_EQ(snapshot(book.wb), before);
     }
+}
+
+// In the other workbook the link's place was one of those that came with it.
+TEST(Undo, LeavesLinksOfCellsThatComeBackAsTheyWere)
+{
+    TestBook menu("See below\n\nSoup"), other;
+    const Ref link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr)));
+    qdl_hlink_set_target(link.get(), "A3");
+    sheet_hlink_set(menu.sheet(), area("A1"), link.get());
+    cut(menu, "A1:B2");
+    paste(other, "A2");
+    command_undo(other.wbc);
+    const CellPos first = {0, 0};
+    EXPECT_STREQ(qdl_hlink_get_target(sheet_hlink_find(menu.sheet(), &first)), "A3");
 }
 
 TEST(Moving, LeavesASumWithTheRowsThatAFilterHides)

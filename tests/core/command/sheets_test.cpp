@@ -53,6 +53,10 @@ TEST(ReorganizeSheets, NumbersNewSheetsAndGoesBackFromThem)
     EXPECT_EQ(book.wb->sheets.back()->name_unquoted, "Sheet4");
     command_undo(book.wbc);
     EXPECT_EQ(wb_control_cur_sheet(book.wbc), book.sheet("Sheet1"));
+    wb_view_sheet_focus(book.wbv, book.sheet("Sheet3"));
+    cmd_clone_sheet(book.wbc, book.sheet("Sheet1"));
+    command_undo(book.wbc);
+    EXPECT_EQ(wb_control_cur_sheet(book.wbc), book.sheet("Sheet3"));
 }
 
 // Formulas of other workbooks, what charts show, and what may be typed.

@@ -15,7 +15,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <csignal>
 #include <sys/resource.h>
 
 using testing::Contains;
@@ -119,7 +118,6 @@ TEST_F(OpenSave, FailedSaveLeavesTheOldFile)
     sheet_cell_set_text(book.cell("A1"), "half", nullptr);
     EXPECT_FALSE(wb_view_save(book.wbv, context));
 
-    signal(SIGXFSZ, SIG_IGN);
     sheet_cell_set_text(book.cell("A1"), std::string(100000, 'x').c_str(), nullptr);
     rlimit before;
     getrlimit(RLIMIT_FSIZE, &before);
@@ -148,6 +146,18 @@ TEST_F(OpenSave, ExportChangesNothingOfTheWorkbook)
     EXPECT_EQ(book.wb->file_format_level, FILE_FL_NEW);
     EXPECT_THAT(cc->errors, IsEmpty());
     EXPECT_THAT(cc->sensitive, ElementsAre(false, true));
+}
+
+TEST_F(OpenSave, ExportOverItsOwnFileLeavesTheRestToBeSaved)
+{
+    QdlCmdContext *context = QDL_CMD_CONTEXT(cc.get());
+    QdlFileSaver *csv = qdl_file_saver_for_id("Quadrel_stf:stf_csv");
+    for (const char *text : {"1", "=1+1"}) {
+        sheet_cell_set_text(book.cell("A1"), text, nullptr);
+        ASSERT_TRUE(wb_view_save_as(book.wbv, saver.get(), uri("e.test").c_str(), context));
+        ASSERT_TRUE(wb_view_save_as(book.wbv, csv, uri("e.test").c_str(), context));
+        EXPECT_EQ(workbook_is_dirty(book.wb), *text == '=') << text;
+    }
 }
 
 TEST(TextFile, LeavesNothingToSaveWhenItHasEverything)

@@ -436,8 +436,26 @@ TEST_F(Links, OfANewWorkbookLeadToTheFileThatHasItsFirstName)
         summary.type("A2", formula("Sheet1!A1").c_str());
         save(summary, orders);
     }
+    TestBook next("[Sheet1]\n9\n[Two]");
+    workbook_set_uri(next.wb, uri(prices).c_str());
+    const auto reader = open(orders);
+    cmd_rename_sheet(next.wbc, workbook_sheet_by_index(next.wb, 1), nullptr, "Three");
+    EXPECT_EQ(reader->value("A2"), "#REF!");
     const auto book = open(prices);
+    EXPECT_EQ(reader->value("A2"), "5");
+    TestBook newest("9");
+    workbook_set_uri(newest.wb, uri(prices).c_str());
     EXPECT_EQ(open(orders)->value("A2"), "5");
+}
+
+// "Book2" may be a file that was opened first.
+TEST_F(Links, TellNewWorkbooksFromOpenFiles)
+{
+    int number = 0;
+    const TestBook book;
+    ASSERT_EQ(sscanf(book.wb->basename->c_str(), "Book%d", &number), 1);
+    workbook_set_uri(book.wb, uri(("Book" + std::to_string(number + 1) + ".quadrel").c_str()).c_str());
+    EXPECT_NE(TestBook().wb->basename, book.wb->basename);
 }
 
 // "=thanks" may come from a text file.
@@ -647,6 +665,23 @@ TEST_F(Links, OfAFileFollowWhatHasMovedSinceItWasWritten)
         book = open(prices);
         EXPECT_EQ(results(*reader), end == "save" ? "#REF! 2 3 9 valid" : "1 2 3 9 valid");
     }
+}
+
+TEST_F(Links, OfAFileThatIsOpenedWhileTheirSheetIsAwayFindItWhenItComesBack)
+{
+    TestBook book("[List]\n5\n[Notes]"), reader;
+    save(book, prices);
+    reader.type("A1", (formula("List!A1") + "*2").c_str());
+    save(reader, orders);
+    SheetReorganisation change;
+    change.sheets.push_back({.place = 0, .is_deleted = true});
+    (void)cmd_reorganize_sheets(book.wbc, std::move(change));
+    const auto opened = open(orders);
+    EXPECT_EQ(opened->value("A1"), "#REF!");
+    command_undo(book.wbc);
+    EXPECT_EQ(opened->value("A1"), "10");
+    command_redo(book.wbc);
+    EXPECT_EQ(opened->value("A1"), "#REF!");
 }
 
 // Next week's prices stand where this week's were deleted.
