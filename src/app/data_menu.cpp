@@ -11,6 +11,7 @@
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/sheet/sort.h"
 #include "core/workbook/sheet_view.h"
@@ -34,6 +35,7 @@ static void sort_rows(WorkbookControlGUI *wbcg, bool descending)
         return;
     for (int i = 0; i < range_width(&data.range); ++i)
         data.clauses.push_back({i, descending, qdl_app_prefs->sort_default_by_case});
+    data.range = sort_table(data.sheet, data.range);
     data.range.start.row += sort_heading_rows(data.sheet, data.range);
     (void)cmd_sort(wbcg, std::move(data));
 }
@@ -59,14 +61,25 @@ static int last_row_of_table(const Sheet *sheet, Range table)
     return last_row_above_totals(sheet, {{table.start.col, heading + 1}, table.end}, heading + 1);
 }
 
+// A merged cell that is selected alone is one cell: the lowest one on its left, beside which the table's headings end.
+static Range chosen_cells(const Sheet *sheet, const Range &selected)
+{
+    const Range *merged = sheet_merge_is_corner(sheet, &selected.start);
+    if (!merged || *merged != selected)
+        return selected;
+    const CellPos cell = {selected.start.col, selected.end.row};
+    return {cell, cell};
+}
+
 static void add_filter(WorkbookControlGUI *wbcg)
 {
     const Range *selected = first_selected_range(wbcg, _("Add Filter"));
     if (!selected)
         return;
     Sheet *sheet = wbcg_cur_sheet(wbcg);
-    Range region = *selected;
-    if (range_clip_to_finite(&region, sheet) && !range_equal(&region, selected)) // of whole columns, the table is meant
+    Range region = chosen_cells(sheet, *selected);
+    if (const Range whole = region;
+        range_clip_to_finite(&region, sheet) && region != whole) // of whole columns, the table is meant
         region.end.row = last_row_of_table(sheet, region);
     if (region.start.row == region.end.row)
         sheet_filter_guess_region(sheet, &region);
@@ -85,7 +98,7 @@ static void add_filter(WorkbookControlGUI *wbcg)
 // Another table gets one of its own, and one of which only some columns had buttons gets them all.
 static QdlFilter *filter_beside(const SheetView *sv)
 {
-    const Range cursor = sv->selections.front();
+    const Range cursor = chosen_cells(sv->sheet, sv->selections.front());
     if (cursor.start.row != cursor.end.row)
         return nullptr;
     Range around = cursor;

@@ -10,6 +10,7 @@
 #include "core/sheet/find_boundary.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
+#include "core/sheet/rows_seen.h"
 #include "core/workbook/selection.h"
 #include "gui/context_menu.h"
 #include "gui/grid_canvas.h"
@@ -189,18 +190,31 @@ struct Drop {
         if (scg->pane[0].is_active && scg->pane[0].cursor.special)
             scg_special_cursor_stop(scg.get());
     }
+    bool is_free() const;
     bool may_overwrite() const;
     void run(int action) const;
 };
 
+// Of what a filter hides, nothing is taken and nothing replaced.
+bool Drop::is_free() const
+{
+    const Range *source = selection_first_range(scg->view, nullptr, nullptr);
+    if (!source)
+        return sv_is_region_empty_or_selected(scg->view, &target);
+    const int count = rows_count(sheet_rows_seen(scg->sheet, source->start.row, source->end.row));
+    return std::ranges::all_of(sheet_rows_seen_from(scg->sheet, target.start.row, count), [&](const ColRowIndex &rows) {
+        const Range part = {{target.start.col, rows.first}, {target.end.col, rows.last}};
+        return sv_is_region_empty_or_selected(scg->view, &part);
+    });
+}
+
 bool Drop::may_overwrite() const
 {
-    return sv_is_region_empty_or_selected(scg->view, &target) ||
-           quadrel_dialog_question_yes_no(wbcg_toplevel(scg_get_wbcg(scg.get())),
-                                          _("The cells dragged will overwrite the contents of the\n"
-                                            "existing cells in that range.  Do you want me to replace\n"
-                                            "the contents in this region?"),
-                                          true);
+    return is_free() || quadrel_dialog_question_yes_no(wbcg_toplevel(scg_get_wbcg(scg.get())),
+                                                       _("The cells dragged will overwrite the contents of the\n"
+                                                         "existing cells in that range.  Do you want me to replace\n"
+                                                         "the contents in this region?"),
+                                                       true);
 }
 
 void Drop::run(int action) const
@@ -214,7 +228,8 @@ void Drop::run(int action) const
     const bool moves = action == DROP_MOVE;
     if (!(moves ? sv_selection_cut(scg->view, scg->wbc) : sv_selection_copy(scg->view, scg->wbc)))
         return;
-    const PasteTarget pt = {scg->sheet, target,
+    const PasteTarget pt = {scg->sheet,
+                            {target.start, target.start}, // a filter may hide some of what was taken, and none there
                             action == DROP_COPY_FORMATS  ? PASTE_FORMATS
                             : action == DROP_COPY_VALUES ? PASTE_AS_VALUE
                                                          : PASTE_ALL};

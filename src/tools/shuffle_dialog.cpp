@@ -1,4 +1,5 @@
 #include "core/formula/range_text.h"
+#include "core/sheet/sort.h"
 #include "core/workbook/selection.h"
 #include "tools/shuffle.h"
 #include "tools/tool_dialog.h"
@@ -37,7 +38,8 @@ void dialog_shuffle(WorkbookControlGUI *wbcg)
     // What belongs together stays together, between its headings and its totals.
     Range rows = tool_filled_part({{dialog->sheet, *selected}}).front().range;
     dialog->set_active(range_height(&rows) == 1 ? "shuffle_cols" : "shuffle_rows", true);
-    rows.start.row += range_heading_lines(dialog->sheet, rows, true);
+    rows = sort_table(dialog->sheet, rows);
+    rows.start.row += sort_heading_rows(dialog->sheet, rows);
     rows.end.row = last_row_above_totals(dialog->sheet, rows, rows.start.row);
     qdl_expr_entry_load_from_range(dialog->input_entry, dialog->sheet, &rows);
 }

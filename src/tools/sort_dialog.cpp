@@ -279,6 +279,8 @@ void SortDialog::table_changed()
         range_normalize(&r);
         Sheet *named = value->v_range.a.sheet;
         table = {named ? named : sheet, r, !is_active("cell_sort_row_rb"), is_active("cell_sort_header_check")};
+        if (table->is_cols)
+            table->range = sort_table(table->sheet, r);
         std::vector<int> first = table->keys(table->first(), table->last());
         first.resize(std::min(first.size(), size_t(std::max(0, qdl_app_prefs->sort_dialog_max_initial_clauses))));
         for (const int index : first)

@@ -10,6 +10,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet_object.h"
+#include "core/sheet/sheet_update.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
@@ -455,6 +456,30 @@ TEST(Mouse, CellsGoAsFarAsTheHandThatTookThem)
         }
         window.select("D4");
         window.choose("ViewFreezeThawPanes");
+    }
+}
+
+TEST(Mouse, OnlyTheRowsSeenAreCopiedByADragAndOnlyOnce)
+{
+    Hands hands;
+    AppWindow window("Name | Team\nAnn | 1\nBob | 2 | kept\nCem | 2\nDora | 1");
+    const Range list = {{0, 0}, {1, 4}};
+    qdl_filter_set_condition(qdl_filter_new(window.book.sheet(), &list), 1,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
+    sheet_update(window.book.sheet());
+    for (const auto &[place, result] : {std::pair("C8", "Ann Dora kept "), {"C2", "Ann Dora Ann kept Dora "}}) {
+        window.drag("A2", "A5");
+        window.point("A2", 0, 0.5);
+        hands.press();
+        window.point(place, 0, 0.5);
+        hands.hold(GDK_CONTROL_MASK);
+        hands.release();
+        hands.hold(0);
+        std::string found;
+        for (const char *cell : {"C8", "C9", "C10", "C2", "C3", "C5"})
+            if (const std::string text = window.book.value(cell); !text.empty())
+                found += text + " ";
+        EXPECT_EQ(found, result);
     }
 }
 

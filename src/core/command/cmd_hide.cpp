@@ -28,7 +28,7 @@ struct CmdColRowHide : QdlCommand {
 };
 } // namespace
 
-// Within a filter's list, rows that are hidden by hand are filtered, too: sums and charts of the rows seen follow.
+// Within a filter's list, rows that are hidden by hand are filtered, too: charts of the rows seen follow.
 void CmdColRowHide::finish() const
 {
     sheet_leave_hidden_cells(sheet);

@@ -421,7 +421,7 @@ static std::unique_ptr<CmdPasteCut> new_move(const QdlExprRelocateInfo &info, co
     }
     cmd->changed_cells = {{info.target_sheet, {destination}, GUARD_ALL, FILTERED_INCLUDED},
                           {info.origin_sheet, {info.origin}, GUARD_ALL, FILTERED_INCLUDED}};
-    cmd->brings_styles = !shift;
+    cmd->brings_styles = true;
     if (info.origin_sheet == info.target_sheet)
         cmd->changed_cells.front().moving = info.origin;
     cmd->info = info;
@@ -440,7 +440,7 @@ static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocate
     all->origin_sheet = runs.front().origin_sheet;
     all->origin = whole;
     all->destination = destination_of(runs.front());
-    all->brings_styles = !shift;
+    all->brings_styles = true;
     for (const QdlExprRelocateInfo &run : runs) {
         Range beside;
         if (left_out)

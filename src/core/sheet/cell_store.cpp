@@ -165,8 +165,8 @@ static int occupied_columns(const CellStore &store, int segment, int start_col, 
 
 static bool row_is_passed_over(const ColRowInfo *ri, CellWalkFlags flags)
 {
-    return ri && !ri->is_seen() &&
-           (flags & CELL_WALK_SKIP_HIDDEN || (flags & CELL_WALK_SKIP_FILTERED && ri->in_filter));
+    return ri &&
+           ((flags & CELL_WALK_SKIP_HIDDEN && !ri->is_seen()) || (flags & CELL_WALK_SKIP_FILTERED && ri->filtered));
 }
 
 static std::bitset<SHEET_MAX_COLS> hidden_columns(const Sheet *sheet)

@@ -189,7 +189,7 @@ static void clear_target(const Paste &paste, bool clear_merges)
         if (paste.flags & PASTE_COMMENTS)
             clear |= CLEAR_COMMENTS;
     }
-    if (paste.flags & PASTE_ANY_CONTENT && clear_merges)
+    if (paste.flags & PASTE_ANY_CONTENT && clear_merges && !(paste.flags & PASTE_OPER_MASK))
         clear |= CLEAR_MERGES;
     if (clear)
         each_part(paste, whole_target(paste), [&](const Range &part) {
@@ -301,7 +301,8 @@ static void paste_merges(const Paste &paste, const CellPos &corner)
         if (!paste.are_together(merged.start.row, merged.end.row))
             continue;
         merged = {paste.place(merged.start), paste.place(merged.end)};
-        if (!range_translate(&merged, 0, 0))
+        // Links leave merged cells as they are.
+        if (!range_translate(&merged, 0, 0) && sheet_merge_get_overlap(paste.sheet, &merged).empty())
             (void)sheet_merge_add(paste.sheet, &merged, !(paste.flags & PASTE_RESTORE), paste.cc);
     }
 }
@@ -309,6 +310,12 @@ static void paste_merges(const Paste &paste, const CellPos &corner)
 static int origin_row(const CellRegion *region, int row)
 {
     return region->origin_rows.empty() ? region->base.row + row : region->origin_rows[size_t(row)];
+}
+
+static bool is_covered(const Sheet *sheet, const CellPos &pos)
+{
+    const Range *merged = sheet_merge_contains_pos(sheet, &pos);
+    return merged && !(merged->start == pos);
 }
 
 static void paste_links(const Paste &paste, const CellPos &corner)
@@ -324,8 +331,7 @@ static void paste_links(const Paste &paste, const CellPos &corner)
         ref.row = origin_row(region, row);
         for (int col = 0; col < cols; ++col) {
             const CellPos pos = paste.place({corner.col + col, corner.row + row});
-            const Range *merged = sheet_merge_contains_pos(paste.sheet, &pos);
-            if (merged && !(merged->start == pos))
+            if (is_covered(paste.sheet, pos))
                 continue;
             ref.col = region->base.col + col;
             Cell *cell = sheet_cell_fetch(paste.sheet, pos.col, pos.row);
@@ -397,7 +403,7 @@ static Value *combined_value(const Paste &paste, const Cell *cell, const Cell *c
 
 static void combine(const Paste &paste, Cell *cell, const Cell *copy, const QdlExprRewriteInfo &rwinfo)
 {
-    if (!can_combine(paste, cell, copy))
+    if (!can_combine(paste, cell, copy) || is_covered(paste.sheet, cell->pos))
         return;
     const QdlExprOp op = paste_op_to_expr_op(paste.flags);
     if (paste.flags & PASTE_CONTENT && (cell_has_expr(cell) || cell_has_expr(copy))) {
@@ -414,7 +420,7 @@ static void combine(const Paste &paste, Cell *cell, const Cell *copy, const QdlE
 static void combine_all(const Paste &paste, const Range &range, const Cell *copy, QdlExprRewriteInfo &rwinfo)
 {
     for (const auto &[part, are_alike, constant] : sheet_alike_parts(paste.sheet, range)) {
-        if (are_alike) {
+        if (are_alike && sheet_merge_get_overlap(paste.sheet, &part).empty()) {
             PassingCell passing;
             const Cell *cell = constant ? passing.show(paste.sheet, part.start.col, part.start.row, constant) : nullptr;
             if (can_combine(paste, cell, copy))
@@ -615,6 +621,23 @@ static Range whole_tile(const Paste &paste)
                                          : Range{{0, 0}, {paste.cols - 1, paste.rows - 1}};
 }
 
+// Blanks that are skipped bring no look either.
+static StyleList without_blanks(const CellRegion *region, const StyleList &styles)
+{
+    std::vector<Range> filled = region->merged;
+    for (const auto &[range, constant] : region->filled)
+        filled.push_back(range);
+    for (const CellCopy &copy : region->content)
+        if (copy.cell || !copy.text.empty())
+            filled.push_back({{copy.col_offset, copy.row_offset}, {copy.col_offset, copy.row_offset}});
+    StyleList seen;
+    for (const auto &[range, style] : styles)
+        for (const Range &part : filled)
+            if (Range common; range_overlap(&range, &part) && range_intersection(&common, &range, &part))
+                seen.push_back({common, OwnedStyle(mstyle_ref(style.get()))});
+    return seen;
+}
+
 // The region's styles, none of which reaches beyond the tile: they may have come from another program.
 static StyleList styles_within(const Paste &paste)
 {
@@ -627,7 +650,7 @@ static StyleList styles_within(const Paste &paste)
         if (range_valid(&part) && range_overlap(&part, &whole) && range_intersection(&part, &part, &whole))
             styles.push_back({part, OwnedStyle(mstyle_ref(style.get()))});
     }
-    return styles;
+    return paste.flags & PASTE_SKIP_BLANKS ? without_blanks(paste.region, styles) : std::move(styles);
 }
 
 // Where formats alone are pasted, which is no undo.
@@ -643,8 +666,13 @@ static OwnedStyle arriving_style(const Paste &paste, const QdlStyle *style, cons
     if (!(paste.flags & PASTE_TRANSPOSE) && !brings_looks_alone(paste))
         return OwnedStyle(mstyle_ref(const_cast<QdlStyle *>(style)));
     OwnedStyle turned(mstyle_copy(style));
-    if (brings_looks_alone(paste)) // the link belongs to the text
-        mstyle_unset_element(turned.get(), MSTYLE_HLINK);
+    if (brings_looks_alone(paste)) {
+        mstyle_unset_element(turned.get(), MSTYLE_HLINK); // which belongs to the text
+        if (!mstyle_get_validation(style))                // a rule may come along, but none goes
+            mstyle_unset_element(turned.get(), MSTYLE_VALIDATION);
+        if (!mstyle_get_input_msg(style))
+            mstyle_unset_element(turned.get(), MSTYLE_INPUT_MSG);
+    }
     if (!(paste.flags & PASTE_TRANSPOSE))
         return turned;
     static constexpr std::pair<MStyleElementType, MStyleElementType> sides[] = {
@@ -731,7 +759,8 @@ static void paste_tiles(const Paste &paste)
     StyleList styles = paste.flags & PASTE_FORMATS ? styles_within(paste) : StyleList();
     if (paste_uniform_style(paste, styles))
         styles.clear();
-    const bool merges = paste.flags & PASTE_ANY_CONTENT && !(paste.flags & PASTE_NO_MERGES) && !region->merged.empty();
+    const bool merges = paste.flags & PASTE_ANY_CONTENT && !(paste.flags & (PASTE_NO_MERGES | PASTE_OPER_MASK)) &&
+                        !region->merged.empty();
     const bool links = paste.flags & PASTE_LINK;
     const bool looks = brings_looks_alone(paste);
     // Over whole columns, what floats goes along as far as rows hold something: nobody has use for 65,536 check boxes.

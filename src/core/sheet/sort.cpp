@@ -8,6 +8,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/merge.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/workbook.h"
 
@@ -227,4 +228,34 @@ int sort_heading_rows(const Sheet *sheet, const Range &range)
         return 0;
     const int lines = range_heading_lines(sheet, table, true);
     return lines ? lines : is_read_below_first(sheet, table);
+}
+
+// The first row of a range holds nothing, or one title: in merged cells, or above an empty row.
+static int rows_above_table(const Sheet *sheet, const Range &range)
+{
+    const Range first = {range.start, {range.end.col, range.start.row}};
+    int filled = 0;
+    sheet_look_at_cells(sheet, first, [&](const Cell *cell) { filled += !cell_is_blank(cell); });
+    if (filled == 0)
+        return 1;
+    if (filled > 1 || range_width(&range) == 1)
+        return 0;
+    for (const Range &merged : sheet_merge_get_overlap(sheet, &first))
+        if (range_width(&merged) > 1)
+            return merged.end.row - range.start.row + 1;
+    Range next = first;
+    range_translate(&next, 0, 1);
+    return sheet_is_region_empty(sheet, &next) ? 2 : 0;
+}
+
+Range sort_table(const Sheet *sheet, const Range &chosen)
+{
+    Range table = chosen;
+    for (int rows = 1; rows > 0 && table.start.row < table.end.row; table.start.row += rows)
+        rows = rows_above_table(sheet, table);
+    // Without headings there, people may have left out a line; but merged cells can't be sorted.
+    const Range above = {chosen.start, {chosen.end.col, std::max(table.start.row - 1, chosen.start.row)}};
+    const bool is_table = table.start.row < table.end.row &&
+                          (sort_heading_rows(sheet, table) > 0 || !sheet_merge_get_overlap(sheet, &above).empty());
+    return is_table ? table : chosen;
 }

@@ -25,6 +25,8 @@ struct SortData {
 // How many rows of headings a range begins with. It may be some columns of a table, of which the others tell: texts below a text
 // could be anything.
 int sort_heading_rows(const Sheet *sheet, const Range &range);
+// Without what stands above a table: its title, and empty rows.
+Range sort_table(const Sheet *sheet, const Range &chosen);
 
 // For each position in the sorted range the place from which its row or column came; both count from 0.
 using SortPermutation = std::vector<int>;

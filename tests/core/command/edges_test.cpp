@@ -105,7 +105,7 @@ TEST(LockedCells, AreNotMadeOfThoseThatCanBeFilledIn)
     TestBook book("1 | 2\n3 | 4\n | | 5");
     Sheet *sheet = book.sheet();
     const OwnedRegion copied(cellregion_save(sheet, &a1_b2));
-    const Range form = {{2, 0}, {9, 9}}, target = {{4, 4}, {5, 5}};
+    const Range form = {{2, 0}, {9, SHEET_MAX_ROWS - 1}}, target = {{4, 4}, {5, 5}};
     QdlStyle *unlocked = mstyle_new();
     mstyle_set_content_locked(unlocked, false);
     sheet_apply_style(sheet, &form, unlocked);
@@ -117,6 +117,7 @@ TEST(LockedCells, AreNotMadeOfThoseThatCanBeFilledIn)
     EXPECT_FALSE(refused(cmd_paste_copy(book.wbc, &paste, copied.get())));
     EXPECT_FALSE(refused(cmd_paste_cut(book.wbc, &move, true, nullptr)));
     EXPECT_FALSE(refused(cmd_clear(book.wbc, sheet, {target}, CLEAR_VALUES | CLEAR_FORMATS)));
+    EXPECT_FALSE(refused(cmd_shift_cols(book.wbc, sheet, 2, 3, 1, 1)));
     EXPECT_FALSE(cmd_check_range_locked(sheet, &form, book.wbc));
     while (!book.wb->undo_commands.empty())
         command_undo(book.wbc);
@@ -324,6 +325,64 @@ TEST(Pasting, WhatWasEmptiedIsAsBlankAsTheRest)
         const PasteTarget target = {book.sheet(), area("A1:A3"), flags};
         (void)cmd_paste_copy(book.wbc, &target, copied.get());
         EXPECT_EQ(book.value("A1") + " " + book.value("A2") + " " + book.value("A3"), result);
+    }
+}
+
+TEST(Pasting, SkippedBlanksBringNoLook)
+{
+    for (const PasteFlags flags : {PASTE_ALL, PASTE_FORMATS}) {
+        TestBook book("0.19 | 0.2\n0.07 | \n0.05 | 0.06");
+        const Range rates = area("A1:A3"), from = area("B1:B3");
+        sheet_style_apply_range(book.sheet(), &rates,
+                                mstyle_new_with_format(OwnedFormat(style_format_new_XL("0%", false)).get()));
+        const OwnedRegion copied(clipboard_copy_range(book.sheet(), &from));
+        const PasteTarget target = {book.sheet(), rates, flags | PASTE_SKIP_BLANKS};
+        (void)cmd_paste_copy(book.wbc, &target, copied.get());
+        EXPECT_EQ(cell_get_rendered_text(book.cell("A2")), "7%");
+        EXPECT_EQ(cell_get_rendered_text(book.cell("A3")), flags == PASTE_ALL ? "0.06" : "0.05");
+    }
+}
+
+TEST(Pasting, AddsAndRefersToMergedCellsAsTheyAre)
+{
+    const struct {
+        const char *from;
+        PasteFlags flags;
+        const char *result;
+    } cases[] = {{"D1", PASTE_CONTENT | PASTE_OPER_ADD, "Total 6 7 8 9"},
+                 {"D1:E3", PASTE_ALL | PASTE_OPER_ADD, "Total 11 22 33 44"},
+                 {"D1:E3", PASTE_LINK, "5 10 20 30 40"}};
+    for (const auto &c : cases) {
+        TestBook book("Total | | | 5\n1 | 2 | | 10 | 20\n3 | 4 | | 30 | 40");
+        const Range title = area("A1:B1"), other_title = area("D1:E1"), from = area(c.from);
+        for (const Range &merged : {title, other_title})
+            ASSERT_FALSE(refused(sheet_merge_add(book.sheet(), &merged, true, nullptr)));
+        const OwnedRegion copied(clipboard_copy_range(book.sheet(), &from));
+        const PasteTarget target = {book.sheet(), area("A1:B3"), c.flags};
+        (void)cmd_paste_copy(book.wbc, &target, copied.get());
+        std::string found = book.value("A1") + book.value("B1");
+        for (const char *cell : {"A2", "B2", "A3", "B3"})
+            found += " " + book.value(cell);
+        EXPECT_EQ(found, c.result);
+        EXPECT_TRUE(book.wbc->errors.empty());
+        EXPECT_EQ(sheet_merge_get_all(book.sheet()).size(), 2u);
+    }
+}
+
+TEST(Pasting, FormatsTakeNoRuleAway)
+{
+    TestBook book("4 | 5");
+    const Range cell = area("A1"), other = area("B1");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_validation(style,
+                          validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_INT, VALIDATION_OP_GT, nullptr,
+                                         nullptr, qdl_expr_new_constant(value_new_int(3)), nullptr, true, false));
+    sheet_apply_style(book.sheet(), &cell, style);
+    for (const auto &[from, to] : {std::pair(other, cell), {cell, other}}) {
+        const OwnedRegion copied(clipboard_copy_range(book.sheet(), &from));
+        const PasteTarget target = {book.sheet(), to, PASTE_FORMATS};
+        (void)cmd_paste_copy(book.wbc, &target, copied.get());
+        EXPECT_TRUE(mstyle_get_validation(sheet_style_get(book.sheet(), to.start.col, 0)));
     }
 }
 

@@ -28,8 +28,7 @@ TEST(CellWalk, GoesRowByRowAndSeesWhatTheFlagsAskFor)
     Sheet *sheet = book.sheet();
     sheet_cell_fetch(sheet, 1, 0); // empty
     colrow_set_visibility(sheet, true, false, 1, 1);
-    colrow_set_visibility(sheet, false, false, 3, 3);
-    sheet_row_get(sheet, 3)->in_filter = true;
+    rows_set_filtered(sheet, 3, 3, true, true);
     const Range all = {{0, 0}, {2, 3}};
     const struct {
         CellWalkFlags flags;

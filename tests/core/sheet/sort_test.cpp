@@ -3,6 +3,7 @@
 #include "core/sheet/cell.h"
 #include "core/sheet/colrow.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/sort.h"
 #include "core/style/border.h"
 #include "core/style/hyperlink.h"
@@ -146,6 +147,31 @@ TEST(Sort, KnowsASecondHeadingBelowOneThatStandsAboveSeveral)
           {"Name | Tuesday |  | Total\nBea | none | some | 3\nAda | 2 | 1 | 3", 1}}) {
         const TestBook book(cells);
         EXPECT_EQ(sort_heading_rows(book.sheet(), {{0, 0}, {3, 3}}), headings) << cells;
+    }
+}
+
+TEST(Sort, LeavesATitleAboveTheTable)
+{
+    const struct {
+        const char *cells;
+        std::vector<Range> merged;
+        int first;
+    } cases[] = {
+        {"Members\nName | Fee | Paid\nZoe | 5 | 1\nAnn | 4 | 2", {{{0, 0}, {2, 0}}}, 1},
+        {"Members\n\n\nName | Fee | Paid\nZoe | 5 | 1", {}, 3},
+        {" | Home | | Away |\nName | Town | Fans | Town | Fans\nZoe | Ulm | 5 | Bonn | 7\nAnn | Kiel | 6 | Trier | 3",
+         {{{1, 0}, {2, 0}}, {{3, 0}, {4, 0}}},
+         0}, // which can't be sorted
+        {"Milk\nEggs\nRice\nTea",
+         {{{0, 0}, {1, 0}}, {{0, 1}, {1, 1}}, {{0, 2}, {1, 2}}, {{0, 3}, {1, 3}}},
+         0}, // nor this
+        {"Name | | Fee\nZoe | Ash | 5\nAnn | Lee | 4", {{{0, 0}, {1, 0}}}, 0},
+        {"Zoe\n\nAnn | ill\nBob | ill", {}, 0}};
+    for (const auto &c : cases) {
+        const TestBook book(c.cells);
+        for (const Range &merged : c.merged)
+            (void)sheet_merge_add(book.sheet(), &merged, false, nullptr);
+        EXPECT_EQ(sort_table(book.sheet(), {{0, 0}, {4, 4}}).start.row, c.first) << c.cells;
     }
 }
 

@@ -1,4 +1,5 @@
 #include "base/text.h"
+#include "core/command/cmd_hide.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/command.h"
 #include "core/formula/eval.h"
@@ -135,6 +136,9 @@ TEST_F(Statistics, SubtotalsFollowFilters)
     EXPECT_EQ(subtotal(), "7 3");
     qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(1)), true);
     EXPECT_EQ(subtotal(), "6 2");
+    (void)cmd_colrow_hide(book.wbc, book.sheet(), false, {{3, 3}}, {}, ""); // as a closed group does
+    EXPECT_EQ(subtotal(), "6 2");
+    command_undo(book.wbc);
     qdl_filter_remove(filter);
     qdl_filter_free(filter);
     EXPECT_EQ(subtotal(), "7 3");
