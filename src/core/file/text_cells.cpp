@@ -33,16 +33,25 @@ static bool is_look(const StyleFormat *chosen)
     return chosen && !style_format_is_general(chosen) && chosen->family != FMT_TEXT;
 }
 
-// A look says what a field is only where that doesn't tell it by itself: 20270105 may be a day.
+// The format that was chosen for a column says what its fields are. But whole days tell it by themselves; 20270105 may be one.
 static Value *value_in_column(const std::string &text, StyleFormat *chosen, const QdlDateConventions *date_conv)
 {
-    if (is_look(chosen) && style_format_is_date(chosen) && text.size() == 8 && are_digits(text)) {
+    if (!style_format_is_date(chosen))
+        return stf_field_value(text, chosen, date_conv);
+    if (text.size() == 8 && are_digits(text)) {
         const std::string day = text.substr(0, 4) + "-" + text.substr(4, 2) + "-" + text.substr(6);
         if (OwnedValue value(stf_field_value(day, nullptr, date_conv)); value->type != VALUE_STRING)
             return value.release();
     }
-    OwnedValue value(stf_field_value(text, is_look(chosen) ? nullptr : chosen, date_conv));
-    return is_look(chosen) && value->type == VALUE_STRING ? stf_field_value(text, chosen, date_conv) : value.release();
+    OwnedValue value(stf_field_value(text, nullptr, date_conv));
+    return value->type == VALUE_STRING ? stf_field_value(text, chosen, date_conv) : value.release();
+}
+
+// Where days were chosen, "5/6" is one, and where numbers were, "1/2" is a half: the others of the column needn't tell.
+static bool is_chosen_pair(const std::string &text, const Value *value, const StyleFormat *chosen)
+{
+    return is_look(chosen) && stf_is_pair(text) && value->fmt &&
+           style_format_is_date(value->fmt) == style_format_is_date(chosen);
 }
 
 bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row,
@@ -59,7 +68,7 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
             return put_formula(cell, text);
         StyleFormat *format = mstyle_get_format(cell_get_mstyle(cell));
         cell_set_value(cell, value_in_column(text, format, cell_date_conv(cell)));
-        if (format->family != FMT_TEXT)
+        if (format->family != FMT_TEXT && !is_chosen_pair(text, cell->value, format))
             columns.add(col, cell, text, parseoptions->locale ? nullptr : format);
         if (style_format_is_general(format))
             forms->add(cell->value, text);
@@ -134,7 +143,8 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
             StyleFormat *chosen = chosen_for(i), *format = chosen ? chosen : format_at(col, region->rows);
             cell->value =
                 chosen ? value_in_column(cells[i], chosen, date_conv) : stf_field_value(cells[i], format, date_conv);
-            if (chosen ? is_look(chosen) : !format || style_format_is_general(format))
+            if (chosen ? is_look(chosen) && !is_chosen_pair(cells[i], cell->value, chosen)
+                       : !format || style_format_is_general(format))
                 columns.add(col, cell.get(), cells[i], parseoptions->locale ? nullptr : chosen);
             region->content.push_back({col++, region->rows, std::move(cell), {}});
         }

@@ -8,6 +8,7 @@
 #include "core/format/typed_digits.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/entered_text.h"
 #include "core/sheet/rendered_value.h"
 
 #include <charconv>
@@ -147,8 +148,7 @@ static std::string date_text(const Cell *cell)
         return "";
     if (stf_is_timestamp_format(format))
         return format_value(format, cell->value, nullptr, -1, cell_date_conv(cell));
-    // A moment of which only the hour is shown has a date, too.
-    constexpr double LONGEST_TIME = 366, SECOND = 1.0 / 86400;
+    constexpr double SECOND = 1.0 / 86400;
     const double number = value_get_as_float(cell->value);
     const bool is_time =
         !style_format_is_date(format) && (number < LONGEST_TIME || format->format.find('[') != std::string::npos);

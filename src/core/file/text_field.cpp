@@ -115,12 +115,11 @@ Value *stf_field_value(const std::string &text, StyleFormat *format, const QdlDa
     if (exceeds_times(text) || is_ratio(text) || is_code(text) || gets_exponent(text))
         return value_new_string(text.c_str());
     const bool is_general = !format || style_format_is_general(format);
-    if (is_general) {
-        if (is_no_day(text))
-            return value_new_string(text.c_str());
+    if (is_general && is_no_day(text))
+        return value_new_string(text.c_str());
+    if (is_general || format->family != FMT_TEXT)
         if (Value *time = timestamp_value(text, date_conv))
             return time;
-    }
     Value *value = format_match(text.c_str(), format, date_conv);
     if (!value)
         return value_new_string(text.c_str());

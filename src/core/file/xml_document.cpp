@@ -1,7 +1,9 @@
 #include "core/file/xml_document.h"
 
 #include "base/memory.h"
+#include "base/text.h"
 #include "core/io/xml_node.h"
+#include "core/value/cell_name.h"
 #include "core/value/value.h"
 
 #include <libxml/SAX2.h>
@@ -52,6 +54,7 @@ struct Reading {
     // From version 9 on a cell is attributes and text alone, which are taken as the parser finds them.
     bool without_elements = false;
     int depth_in_cells = 0;
+    int cells_beyond = 0; // where no sheet has a place for them
     CellElement cell;
     std::string format, content;
 };
@@ -97,8 +100,12 @@ static void keep_cell(Reading &r)
     static constexpr int known_types[] = {VALUE_EMPTY, VALUE_BOOLEAN, VALUE_INTEGER,
                                           VALUE_FLOAT, VALUE_ERROR,   VALUE_STRING};
     const CellElement &cell = r.cell;
-    if (cell.col < 0 || cell.col >= SHEET_MAX_COLS || cell.row < 0 || cell.row >= SHEET_MAX_ROWS)
+    if (cell.col < 0 || cell.row < 0)
         return;
+    if (cell.col >= SHEET_MAX_COLS || cell.row >= SHEET_MAX_ROWS) {
+        ++r.cells_beyond;
+        return;
+    }
     if (std::find(std::begin(known_types), std::end(known_types), cell.value_type) == std::end(known_types))
         r.cell.value_type = 0;
     r.cells->add(cell);
@@ -327,6 +334,11 @@ XmlDocument xml_document_read(const std::function<std::string_view()> &next_part
         r.result.cells.clear();
         r.result.styles.clear();
     }
+    if (const int count = r.cells_beyond)
+        r.result.warnings.push_back(
+            text_printf(ngettext("%d cell has no place on a sheet, which ends at %s, and is left out.",
+                                 "%d cells have no place on a sheet, which ends at %s, and are left out.", count),
+                        count, cell_coord_name(SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1)));
     r.result.error = std::move(r.fatal);
     return std::move(r.result);
 }

@@ -52,6 +52,12 @@ Value *read_date_in_format(StyleFormat *format, const char *text, const QdlDateC
     const FormatPattern *pattern = format_pattern(format);
     Value *value =
         pattern && pattern->with_short_year ? read_by(pattern->with_short_year.get(), text, date_conv) : nullptr;
+    // "28-12-26" ends with its year where people write days so, also in a cell that shows 2026-12-28.
+    if (value && format->format.starts_with('y'))
+        if (Value *usual = read_date(text, date_conv)) {
+            value_release(value);
+            value = usual;
+        }
     // "6.12" lacks its last dot, but in such a cell nothing else is meant.
     if (const std::string day = text; !value && style_format_is_date(format) && std::ranges::count(day, '.') == 1)
         value = read_date((day + '.').c_str(), date_conv);

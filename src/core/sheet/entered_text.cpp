@@ -65,9 +65,11 @@ std::string number_get_entered_text(const Value *value, StyleFormat *shown, cons
     if (!style_format_is_general(shown))
         if (const std::string text = written(shown); reads_back(text, true))
             return text;
-    if (style_format_is_date_or_time(own ? own : shown)) {
+    if (const StyleFormat *meant = own ? own : shown; style_format_is_date_or_time(meant)) {
         const std::string &home = cell_formats_home().date, &date = home.empty() ? cell_formats(FMT_DATE)[1] : home;
-        for (const std::string &text : {std::string("h:mm:ss"), date, date + " h:mm", date + " h:mm:ss",
+        const bool is_length = !style_format_is_date(meant) && value_get_as_float(value) < LONGEST_TIME; // "48:00"
+        const std::string hours = is_length ? "[h]:mm" : "h:mm";
+        for (const std::string &text : {hours, hours + ":ss", date, date + " h:mm", date + " h:mm:ss",
                                         std::string("h:mm:ss.000"), std::string("yyyy-mm-dd hh:mm:ss.000")}) {
             const OwnedFormat format(style_format_new_XL(text.c_str(), false));
             if (const std::string day = written(format.get()); reads_back(day, true))

@@ -8,6 +8,8 @@
 
 #include <string>
 
+constexpr double LONGEST_TIME = 366; // in days: a moment of which only the hour is shown has a date, too
+
 std::string cell_get_entered_text(const Cell *cell);
 // A number, a day or a time as the cell's own format has it; empty where typing that wouldn't give it again.
 std::string cell_get_shown_number(const Cell *cell);

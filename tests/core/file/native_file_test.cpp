@@ -365,6 +365,7 @@ TEST(NativeFile, ItemsThatMakeNoSenseAreSkipped)
         "ValueType='30'>12345678901</q:Cell></q:Cells>"
         "<q:MergedRegions><q:Merge>A8:B9</q:Merge><q:Merge>B9:C10</q:Merge></q:MergedRegions>"));
     EXPECT_FALSE(opened.failed) << opened.message;
+    EXPECT_THAT(opened.message, HasSubstr("1 cell has no place on a sheet, which ends at IV65536"));
     for (int row = 0; row < 5; ++row)
         EXPECT_TRUE(cell_is_empty(opened.cell(0, row))) << row;
     EXPECT_EQ(value_get_as_float(opened.cell(0, 5)->value), 3);

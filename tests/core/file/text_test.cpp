@@ -257,6 +257,27 @@ TEST(TextParse, TheDaysOfAColumnHaveOneOrder)
     EXPECT_THAT(column("12/05/2026\n11/04/2026"), ElementsAre("12/05/2026", "11/04/2026")); // both are possible
 }
 
+TEST(TextParse, AChosenFormatSaysWhatFieldsAre)
+{
+    core_start();
+    for (const auto &[format, data, shown] : {std::tuple("mm:ss", "3:25\n12:40", "03:25 12:40"),
+                                              {"# ?/?", "1/2\n3/4\n1/3", " 1/2  3/4  1/3"},
+                                              {"0.00", "1/2\n3/4", "0.50 0.75"},
+                                              {"0", "1-2\n2-3", "1-2 2-3"}, // results
+                                              {"d-mmm", "5/6\n7/8", "6-May 8-Jul"},
+                                              {"h:mm", "2026-12-14T14:02:00\n2026-12-15T09:10:00", "14:02 9:10"}}) {
+        StfParseOptions po;
+        po.parsetype = PARSE_TYPE_CSV;
+        po.columns.emplace_back(true, OwnedFormat(style_format_new_XL(format, false)));
+        const OwnedRegion region(stf_parse_region(&po, data, nullptr, {0, 0}));
+        std::string text;
+        for (const CellCopy &copy : region->content)
+            text += (text.empty() ? "" : " ") +
+                    format_value(po.columns[0].format.get(), copy.cell->value, nullptr, -1, nullptr);
+        EXPECT_EQ(text, shown) << format;
+    }
+}
+
 TEST(TextFormat, SavedSheetComesBack)
 {
     const TestBook book("\n | x | | he said \"hi\"\n | 1.5\n\n | 3/4/2005 | 4111111111111111 | 10:30");

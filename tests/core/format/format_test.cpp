@@ -529,6 +529,22 @@ TEST(TypedText, ADayThatFitsSeveralFormsHasThatOfItsCountry)
         EXPECT_EQ(OwnedValue(format_match(typed, nullptr, nullptr))->fmt->format, format);
 }
 
+TEST(TypedText, AShortYearStandsWhereTheCountryHasIt)
+{
+    core_start();
+    for (const auto &[country, format, typed, shown] : {std::tuple("nl_NL", "yyyy-mm-dd", "28-12-26", "2026-12-28"),
+                                                        {"nl_NL", "yyyy-mm-dd", "3-2-27", "2027-02-03"},
+                                                        {"en_GB", "yyyy/mm/dd", "03/02/27", "2027/02/03"},
+                                                        {"en_GB", "yyyy/mm/dd", "98/12/28", "1998/12/28"},
+                                                        {"sv_SE", "yyyy-mm-dd", "26-12-28", "2026-12-28"}}) {
+        const SessionIn session(country);
+        const OwnedFormat look(style_format_new_XL(format, false));
+        const OwnedValue value(format_match(typed, look.get(), nullptr));
+        ASSERT_TRUE(value) << typed;
+        EXPECT_EQ(format_value(look.get(), value.get(), nullptr, -1, nullptr), shown) << country << " " << typed;
+    }
+}
+
 // What people type there, what they then see, and that it means the same when it is typed again.
 TEST(TypedText, IsReadAndShownAsInEachCountry)
 {
@@ -759,6 +775,7 @@ TEST(EnteredText, KeepsTheValueUnderAnyFormat)
         {0, "0;-0;;@", "0;-0;;@", "0"},
         {2, nullptr, "[h]", "48"},
         {1.25 / 24, nullptr, "[h]:mm", "1:15"}, // calculated, and pasted as a value
+        {26.5 / 24, nullptr, "h:mm", "26:30"},
         {2005, nullptr, "yyyy", "6/27/1905"},
         {0.47916666666666663, "h:mm", "General", "11:30"},
         {1.4999999999999996, "\"$\"#,##0.00", "General", "$1.50"},

@@ -116,6 +116,7 @@ TEST(Validation, LimitsAreTypedAsTheCountryWritesThem)
         {VALIDATION_TYPE_AS_DATE, "24.12.2026 12:30", 46380 + 12.5 / 24, "24.12.2026 12:30"},
         {VALIDATION_TYPE_AS_TIME, "08:00", 8 / 24., "08:00"},
         {VALIDATION_TYPE_AS_TIME, "08:00:30", 28830 / 86400., "8:00:30"},
+        {VALIDATION_TYPE_AS_TIME, "48:00", 2, "48:00"},
         {VALIDATION_TYPE_AS_NUMBER, "1.234,5", 1234.5, "1234,5"},
         {VALIDATION_TYPE_AS_NUMBER, "1/2", 0, nullptr}, // a half
         {VALIDATION_TYPE_AS_DATE, "=A1/2", 0, nullptr},
