@@ -38,9 +38,9 @@ std::span<const double> series_numbers(const OvgSeries *series, int dim)
     OvDataVector *vec = series_vector(series, dim);
     if (!vec || object_is_a(vec, ov_data_vector_str_get_type()))
         return {};
-    const int len = ov_data_vector_get_len(vec);
-    const double *values = len > 0 ? ov_data_vector_get_values(vec) : nullptr;
-    return values ? std::span(values, size_t(len)) : std::span<const double>();
+    const double *values = ov_data_vector_get_len(vec) > 0 ? ov_data_vector_get_values(vec) : nullptr;
+    // What stands behind the last value is left out as they are read.
+    return values ? std::span(values, size_t(ov_data_vector_get_len(vec))) : std::span<const double>();
 }
 
 bool is_logarithmic(const OvgPlot *plot, OvgAxisType type)

@@ -224,12 +224,35 @@ static TickEnds tick_ends(const OvgView *view, const OvgAxisTickLook &ticks, dou
     return {ticks.out ? length : 0, ticks.in ? -length : 0};
 }
 
+// Where the line lies that has a place of its own on the axis it crosses: a person may say one for the first axes of both
+// directions. None: at the edge.
+static std::optional<double> chosen_crossing(const OvgAxis *axis, const OvgViewAllocation &area)
+{
+    const bool is_x = axis->type == OVG_AXIS_X;
+    const auto *chart = static_cast<OvgChart *>(axis->parent);
+    const std::vector<OvgAxis *> alike = ovg_chart_get_axis(chart, axis->type),
+                                 crossed = ovg_chart_get_axis(chart, is_x ? OVG_AXIS_Y : OVG_AXIS_X);
+    if (crossed.empty() || alike.front() != axis)
+        return {};
+    OvgAxis *other = crossed.front();
+    bool is_chosen = false;
+    double value = ovg_axis_get_entry(other, AXIS_ELEM_CROSS_POINT, &is_chosen), min, max;
+    if (other->discrete) // categories are counted from 1
+        value -= other->ticks_centered ? 1 : 1.5;
+    if (!is_chosen || !ovg_axis_get_bounds(other, &min, &max) || !(min <= value && value <= max))
+        return {};
+    const OwnedAxisMap map(is_x ? ovg_axis_map_new(other, area.y + area.h, -area.h)
+                                : ovg_axis_map_new(other, area.x, area.w));
+    return ovg_axis_map_to_canvas(map.get(), value);
+}
+
 static void render_straight(OvgView *view, const OvgViewAllocation &area, double half, bool line_visible)
 {
     OvgAxis *axis = axis_of(view);
     OvgRenderer *renderer = view->renderer;
     const bool is_x = axis->type == OVG_AXIS_X, at_high = axis->pos == OVG_AXIS_AT_HIGH;
-    const double line = is_x ? (at_high ? area.y : area.y + area.h) : (at_high ? area.x + area.w : area.x);
+    const double edge = is_x ? (at_high ? area.y : area.y + area.h) : (at_high ? area.x + area.w : area.x);
+    const double line = chosen_crossing(axis, area).value_or(edge); // the labels stay where no plot covers them
     const double outward = is_x == at_high ? -1 : 1;
     const auto draw_line = [&](double along1, double across1, double along2, double across2) {
         OvgPath path;
@@ -247,7 +270,7 @@ static void render_straight(OvgView *view, const OvgViewAllocation &area, double
     const TickEnds major = tick_ends(view, axis->major, half), minor = tick_ends(view, axis->minor, half);
     const double gap = tick_length(view, is_x ? 0 : 1);
     const double label_line =
-        line +
+        edge +
         outward * ((axis->major.out && !static_cast<OvgAxisView *>(view)->beside_ticks ? major.outer : half) + gap);
     const GtkAnchorType anchor =
         is_x ? (at_high ? GTK_ANCHOR_SOUTH : GTK_ANCHOR_NORTH) : (at_high ? GTK_ANCHOR_WEST : GTK_ANCHOR_EAST);

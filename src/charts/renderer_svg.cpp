@@ -273,10 +273,12 @@ static void draw_marker(OvgRenderer *renderer, double x, double y)
     if (paths.outline->empty())
         return;
     const double half = ovg_renderer_line_size(renderer, ov_marker_get_size(marker)) / 2;
-    xmlNode *fill = element(of(renderer)->current, "path");
-    attribute(fill, "d", path_data(marker_path(*paths.fill, x, y, half)) + "z");
-    color(fill, "fill", "fill-opacity", ov_marker_get_fill_color(marker));
-    attribute(fill, "stroke", "none");
+    if (!paths.fill->empty()) {
+        xmlNode *fill = element(of(renderer)->current, "path");
+        attribute(fill, "d", path_data(marker_path(*paths.fill, x, y, half)) + "z");
+        color(fill, "fill", "fill-opacity", ov_marker_get_fill_color(marker));
+        attribute(fill, "stroke", "none");
+    }
     xmlNode *outline = element(of(renderer)->current, "path");
     attribute(outline, "d", path_data(marker_path(*paths.outline, x, y, half)) + "z");
     attribute(outline, "fill", "none");

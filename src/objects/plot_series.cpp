@@ -43,6 +43,7 @@ struct Line {
     std::optional<CellPos> heading;
     LineKind kind = NUMBERS;
     size_t filled = 0; // cells that hold something
+    bool has_dashes_alone = false;
 };
 
 enum class Use { LEFT_OUT, NAMES_POINTS, VALUES, VALUES_IF_ALONE };
@@ -106,6 +107,7 @@ static Line read_line(Sheet *sheet, const Range &cells, std::optional<CellPos> h
             dates += style_format_is_date(cell_get_format(cell));
         }
     });
+    line.has_dashes_alone = line.filled > 0 && texts + numbers == 0;
     if (texts > numbers) // a reading may be "n/a"
         // Nearly each point has a name of its own. The weather comes again and again, and notes are rare.
         line.kind = 4 * different.size() > 3 * (first ? first->filled : line.filled) ? NAMES : TEXTS;
@@ -218,7 +220,7 @@ void SeriesBuilder::add_lines(const std::vector<Line> &lines)
     for (size_t i = 0; i < lines.size() && has_room(); ++i) {
         const bool is_last = i + 1 == lines.size();
         const Use use = use_of(lines, i);
-        if (use != Use::LEFT_OUT)
+        if (use != Use::LEFT_OUT && !(most_series == 1 && lines[i].has_dashes_alone))
             add_line(lines[i], use, is_last);
     }
     if (series.size() > 1 && std::ranges::none_of(series.back().data, &std::optional<Range>::has_value))

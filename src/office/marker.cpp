@@ -176,7 +176,9 @@ OvMarkerPaths ov_marker_get_paths(const OvMarker *marker)
 {
     const OvMarkerShape shape = ov_marker_get_shape(marker);
     const bool strokes = shape == OV_MARKER_X || shape == OV_MARKER_CROSS || shape == OV_MARKER_ASTERISK;
-    return {&shape_of(shape).outline, &shape_of(strokes ? OV_MARKER_SQUARE : shape).outline};
+    // On a square of their own colour nobody would see them.
+    const OvMarkerShape behind = marker->fill_color == marker->outline_color ? OV_MARKER_NONE : OV_MARKER_SQUARE;
+    return {&shape_of(shape).outline, &shape_of(strokes ? behind : shape).outline};
 }
 
 void ov_marker_path_trace(const OvMarkerPath &path, cairo_t *cr)

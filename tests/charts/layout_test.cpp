@@ -68,6 +68,19 @@ TEST(ChartLayout, AxesMakeRoomForTheirLabels)
     EXPECT_THAT(texts(c.draw(200, 70)), HasSubstr("\"0\"\n176.88,38.84 \"400\"\n"));
 }
 
+TEST(ChartLayout, AxesCrossWherePeopleSay)
+{
+    StubChart c;
+    c.add_series(c.add_plot(), {-50, 50, 20});
+    const auto cross = [&](OvgAxisType type, double place) {
+        ovg_dataset_set_dim(OVG_DATASET(c.axis(type)), AXIS_ELEM_CROSS_POINT, ov_data_scalar_val_new(place));
+        return c.draw(200, 100);
+    };
+    EXPECT_THAT(cross(OVG_AXIS_Y, 0), HasSubstr("\npath 25.9033,45.38 193.337,45.38\n"));      // where its "0" stands
+    EXPECT_THAT(cross(OVG_AXIS_X, 2), HasSubstr("\npath 109.62,82.0967 109.62,8.66331\n"));    // above the "2"
+    EXPECT_THAT(cross(OVG_AXIS_Y, 99), HasSubstr("\npath 25.9033,81.9767 193.337,81.9767\n")); // there is no such place
+}
+
 TEST(ChartLayout, AreasAtAPointAreFoundByTheirObjects)
 {
     StubChart c;

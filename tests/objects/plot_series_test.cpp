@@ -194,6 +194,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          line,
          9,
          "B1 A2:A4 B2:B4 -; C1 - C2:C4 -"},
+        {"Item | Off | Paid\nTea | - | 5\nMilk | - | 4\nOats | - | 7", {{{0, 0}, {2, 3}}}, line, 1, "C1 A2:A4 C2:C4 -"},
         {"Code | Item | Left\n740 | Pen | 5\n212 | Ink | 6\n388 | Pad | 7",
          {{{0, 0}, {2, 3}}},
          line,

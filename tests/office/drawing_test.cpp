@@ -150,6 +150,17 @@ TEST(Marker, KeepsItsPictureWhileItsLookStays)
     EXPECT_LT(gdk_pixbuf_get_width(ov_marker_get_pixbuf(copy.get(), 1)), large);
 }
 
+TEST(Marker, OfLinesIsNoSquareOfTheirColour)
+{
+    const Ref marker(ov_marker_new());
+    ov_marker_set_shape(marker.get(), OV_MARKER_X);
+    ov_marker_set_outline_color(marker.get(), red);
+    for (const OvColor behind : {red, blue}) {
+        ov_marker_set_fill_color(marker.get(), behind);
+        EXPECT_EQ(ov_marker_get_paths(marker.get()).fill->empty(), behind == red);
+    }
+}
+
 TEST(Swatches, OfferEveryKindAndTheAutomaticOne)
 {
     struct {

@@ -174,6 +174,25 @@ TEST(PiePlot, HasASliceForEachValueAndNeedsNoAxes)
     EXPECT_FALSE(ovg_plot_new_series(plot)); // one pie
 }
 
+TEST(PiePlot, NamesNoSliceThatHasLostItsCells)
+{
+    TestBook book("north | 1\nsouth | 2\neast | 3");
+    PlotChart c;
+    OvgSeries *series = c.add_type("Pie", "Pie", {{}})->series[0];
+    const AttachedGraph attached(c.graph.get(), book.sheet());
+    for (int dim = 0; dim < 2; ++dim) {
+        const Range column = {{dim, 0}, {dim, 2}};
+        ovg_series_set_dim(series, dim,
+                           qdl_ov_data_vector_new_expr(
+                               book.sheet(), qdl_expr_new_constant(value_new_cellrange_r(book.sheet(), &column))));
+    }
+    c.add("Legend");
+    EXPECT_EQ(count(c.draw(400, 300), "\npolygon"), 8u);
+    book.type("A3", "");
+    book.type("B3", "");
+    EXPECT_EQ(count(c.draw(400, 300), "\npolygon"), 6u); // a swatch and a slice less
+}
+
 TEST(PiePlot, LetsPeopleChooseTheSliceThatLooksDifferent)
 {
     static const char *const names[] = {"north", "south"};
