@@ -149,11 +149,19 @@ void ControlDialog::accept()
         control_numbers_set(so.get(),
                             {number("spin_min"), number("spin_max"), number("spin_increment"), number("spin_page")});
     }
-    if (is_radio())
-        control_radio_number_set(so.get(), gtk_spin_button_get_value_as_int(spin("spin_number")));
+    const auto link = [&] { return is_radio() ? control_link_as_text(&control_of(so.get())->links[0]) : std::nullopt; };
+    const auto old_link = link();
+    bool is_numbered = false; // by whoever fills the dialog
+    if (is_radio()) {
+        const int number = gtk_spin_button_get_value_as_int(spin("spin_number"));
+        is_numbered = number != control_radio_number_get(so.get());
+        control_radio_number_set(so.get(), number);
+    }
     for (size_t i = 0; i < expressions.size(); ++i)
         if (expressions[i]) // an entry without text leaves the link as it is
             control_link_set_expr(&control_of(so.get())->links[i], expressions[i].get());
+    if (so->sheet && !is_numbered && link() != old_link)
+        control_radio_number_keep_apart(so.get(), so->sheet);
     old_label = control_of(so.get())->label;
     if (so->sheet && control_attributes(so.get()) != before)
         workbook_set_dirty(so->sheet->workbook, true);

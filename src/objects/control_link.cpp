@@ -1,6 +1,7 @@
 #include "objects/control_link.h"
 
 #include "core/command/command.h"
+#include "core/format/quantity.h"
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/parser.h"
@@ -214,6 +215,10 @@ bool control_link_write(ControlLink *link, OwnedValue value)
                                [](void *refusal) { delete static_cast<Refusal *>(refusal); });
         return true;
     }
+    // A price stays one, and a day. A time has no whole numbers.
+    const StyleFormat *look = old && old->value ? old->value->fmt : nullptr;
+    if (look && value->type == VALUE_INTEGER && (style_format_is_date(look) || !style_format_is_date_or_time(look)))
+        value_take_place(value.get(), old->value);
     workbook_set_dirty(place.sheet->workbook, true); // first: the cell says nothing to the windows' titles
     sheet_cell_set_value(sheet_cell_fetch(place.sheet, place.pos.col, place.pos.row), value.release());
     workbook_recalc(place.sheet->workbook); // also where that is left to a person

@@ -11,6 +11,7 @@
 #include "core/command/question.h"
 #include "core/file/xml_object.h"
 #include "core/formula/recalc.h"
+#include "core/sheet/cell.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sort.h"
 #include "core/value/cell_name.h"
@@ -158,6 +159,30 @@ TEST_F(ControlsTest, ASliderAndItsCellFollowEachOther)
     EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(widget(square))), GTK_ORIENTATION_VERTICAL);
 }
 
+TEST_F(ControlsTest, WhatTheyChangeStaysAPriceOrADay)
+{
+    SheetObject *slider = draw(sheet_widget_slider_get_type(), "B2", "E2");
+    control_numbers_set(slider, {0, 60000, 1, 10});
+    link(slider, {"A1"});
+    window.book.type("A2", "=A1*2");
+    const struct {
+        const char *typed;
+        double next;
+        const char *shown;
+    } cases[] = {{"$18", 19, "$19 $38.00"},
+                 {"3/12/2027", 46459, "3/13/2027 92918"},
+                 {"18", 19, "19 38"},
+                 {"8:00", 9, "9 18"}}; // not "0:00", nine days later
+    for (const auto &c : cases) {
+        window.book.type("A1", "");
+        window.book.type("A1", c.typed);
+        drag_to(slider, c.next);
+        std::string shown = cell_get_rendered_text(window.book.cell("A1"));
+        shown += " " + cell_get_rendered_text(window.book.cell("A2"));
+        EXPECT_EQ(shown, c.shown);
+    }
+}
+
 TEST_F(ControlsTest, CheckBoxesStayWithTheirTasksWhenTheseAreSorted)
 {
     for (const auto &[cell, text] : {std::pair("A1", "Milk"), {"A2", "Bread"}, {"C1", "TRUE"}, {"C2", "FALSE"}})
@@ -281,7 +306,6 @@ TEST_F(ControlsTest, CheckboxesAndRadioButtonsShareTheirCells)
 
     SheetObject *first = draw(sheet_widget_radio_button_get_type(), "B6", "C6");
     SheetObject *second = draw(sheet_widget_radio_button_get_type(), "B8", "C8");
-    control_radio_number_set(second, 2);
     link(first, {"A3"});
     link(second, {"A3"});
     gtk_button_clicked(GTK_BUTTON(widget(second)));
@@ -289,6 +313,17 @@ TEST_F(ControlsTest, CheckboxesAndRadioButtonsShareTheirCells)
     gtk_button_clicked(GTK_BUTTON(widget(first)));
     EXPECT_EQ(value("A3"), "1");
     EXPECT_TRUE(is_on(first) && !is_on(second));
+    SheetObject *third = draw(sheet_widget_radio_button_get_type(), "B10", "C10");
+    link(third, {"A3"});
+    gtk_button_clicked(GTK_BUTTON(widget(third)));
+    EXPECT_EQ(value("A3"), "3") << "drawn when the others had their cell";
+    SheetObject *fourth = draw(sheet_widget_radio_button_get_type(), "B12", "C12");
+    dialog_control(window.wbcg, fourth);
+    const OpenDialog dialog(window, "sheet-object-config-dialog");
+    gtk_spin_button_set_value(GTK_SPIN_BUTTON(dialog["spin_number"]), 2); // which the second one is about to give up
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(entries(dialog["table"]).front()), "A3");
+    dialog.press("ok_button");
+    EXPECT_EQ(control_radio_number_get(fourth), 2);
 }
 
 TEST_F(ListsTest, OfferCellsAndSayWhichWasChosen)
