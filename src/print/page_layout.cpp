@@ -361,13 +361,32 @@ static Range printed_range(const Sheet *sheet, const Range *range, const PrintIn
              std::max(range->start.row, std::min(range->end.row, used.end.row))}};
 }
 
-// Where a text stands in its cell or merged region, which is so large: from its left edge, or from its top.
-static std::pair<double, double> place_of_text(Cell *cell, double whole, bool is_cols)
+namespace
+{
+
+// The text of a cell, laid out when somebody first asks where it stands, and once for all pages: it may go on over many.
+class PlacedText {
+public:
+    explicit PlacedText(Cell *cell) : cell(cell) {}
+    std::pair<double, double> place(double whole, bool is_cols);
+    bool reaches(const PrintPart &part, bool is_cols);
+
+private:
+    Cell *cell;
+    OwnedRendered rv;
+};
+
+} // namespace
+
+// Where it stands in its cell or merged region, which is so large: from its left edge, or from its top.
+std::pair<double, double> PlacedText::place(double whole, bool is_cols)
 {
     const Sheet *sheet = cell->base.sheet;
-    const OwnedRendered rv(rendered_value_new(cell, cell_get_mstyle(cell), true, sheet->context.get()));
-    if (rv->wrap_text)
-        rendered_value_wrap(rv.get(), (rv->room - rv->indent_left - rv->indent_right) * PANGO_SCALE);
+    if (!rv) {
+        rv.reset(rendered_value_new(cell, cell_get_mstyle(cell), true, sheet->context.get()));
+        if (rv->wrap_text)
+            rendered_value_wrap(rv.get(), (rv->room - rv->indent_left - rv->indent_right) * PANGO_SCALE);
+    }
     const double pixels = is_cols ? double(rv->layout_natural_width) / PANGO_SCALE + rv->indent_left + rv->indent_right
                                   : double(rv->layout_natural_height) / PANGO_SCALE;
     constexpr double on_paper = 1.1; // letters are a little wider there
@@ -383,27 +402,26 @@ static std::pair<double, double> place_of_text(Cell *cell, double whole, bool is
     return {(whole - size) / 2, (whole + size) / 2};
 }
 
-// Whether a cell has something to show in a part of its column or row.
-static bool reaches(Cell *cell, const PrintPart &part, bool is_cols)
+// Whether the cell has something to show in a part of its column or row.
+bool PlacedText::reaches(const PrintPart &part, bool is_cols)
 {
     if (part.size == 0 || sheet_merge_is_corner(cell->base.sheet, &cell->pos))
         return true;
     if (cell_is_empty(cell))
         return part.from == 0;
-    const auto [from, to] =
-        place_of_text(cell, (is_cols ? cell_col_info(cell) : cell_row_info(cell))->size_pts, is_cols);
+    const auto [from, to] = place((is_cols ? cell_col_info(cell) : cell_row_info(cell))->size_pts, is_cols);
     return from < part.from + part.size && part.from < to;
 }
 
 // The columns, or the rows, of a merged region where its text stands.
-static std::pair<int, int> text_in_region(Cell *cell, const Range &region, bool is_cols)
+static std::pair<int, int> text_in_region(const Sheet *sheet, PlacedText &text, const Range &region, bool is_cols)
 {
     const auto distance = [&](int from, int to) {
-        return (is_cols ? sheet_col_get_distance_pts : sheet_row_get_distance_pts)(cell->base.sheet, from, to);
+        return (is_cols ? sheet_col_get_distance_pts : sheet_row_get_distance_pts)(sheet, from, to);
     };
     int first = is_cols ? region.start.col : region.start.row, last = is_cols ? region.end.col : region.end.row;
     double before = 0, rest = distance(first, last + 1);
-    const auto [from, to] = place_of_text(cell, rest, is_cols);
+    const auto [from, to] = text.place(rest, is_cols);
     while (first < last && (before += distance(first, first + 1)) <= from)
         ++first;
     while (last > first && (rest -= distance(last, last + 1)) >= to)
@@ -430,20 +448,25 @@ static std::vector<bool> filled_pages(const Sheet *sheet, const Range &used, con
         if (first_col < 0 || first_row < 0)
             return;
         const int last_col = last_part(across, first_col), last_row = last_part(down, first_row);
+        PlacedText text(cell);
         for (int r = first_row; r <= last_row; ++r)
             for (int c = first_col; c <= last_col; ++c)
-                if (!filled[size_t(r) * across.size() + size_t(c)] && reaches(cell, down[size_t(r)].part, false) &&
-                    reaches(cell, across[size_t(c)].part, true))
+                if (!filled[size_t(r) * across.size() + size_t(c)] && text.reaches(down[size_t(r)].part, false) &&
+                    text.reaches(across[size_t(c)].part, true))
                     fill(c, r);
     });
     for (const auto &[cell, left, right] : overflows)
-        if (const int first = row_group[cell->pos.row]; first >= 0)
+        if (const int first = row_group[cell->pos.row]; first >= 0) {
+            PlacedText text(cell);
             for (int r = first; r <= last_part(down, first); ++r)
-                if (reaches(cell, down[size_t(r)].part, false))
+                if (text.reaches(down[size_t(r)].part, false))
                     col_group.each(left, right, [&, r](int c) { fill(c, r); });
+        }
     for (const Range &region : sheet_merge_get_all(sheet))
         if (Cell *cell = sheet_cell_get(sheet, region.start.col, region.start.row); cell && !cell_is_empty(cell)) {
-            const auto cols = text_in_region(cell, region, true), rows = text_in_region(cell, region, false);
+            PlacedText text(cell);
+            const auto cols = text_in_region(sheet, text, region, true),
+                       rows = text_in_region(sheet, text, region, false);
             row_group.each(rows.first, rows.second,
                            [&](int r) { col_group.each(cols.first, cols.second, [&](int c) { fill(c, r); }); });
         }

@@ -15,6 +15,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 static constexpr double a4_width = 595.276, a4_height = 841.89 - 240;
 
 static void fill(Sheet *sheet, const char *place)
@@ -91,6 +93,37 @@ TEST(PageLayout, NothingIsLostOfWideColumnsAndHighRows)
     EXPECT_EQ(parts(), "A1:B1 0+0 600+100, ");
     sheet_row_set_size_pts(sheet, 0, 1e30, true);
     EXPECT_LE(print_lay_out_sheet(sheet, nullptr, {}, 501, 301).size(), 100u);
+}
+
+// A note of many pages: each of them asks where it stands.
+TEST(PageLayout, ALongTextIsLaidOutOnceForAllItsPages)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    std::string note;
+    for (int i = 0; i < 5000; ++i)
+        note += "word ";
+    Cell *cell = sheet_cell_fetch(sheet, 0, 0);
+    sheet_cell_set_value(cell, value_new_string(note.c_str()));
+    QdlStyle *style = mstyle_new();
+    mstyle_set_wrap_text(style, true);
+    const Range place = area("A1");
+    sheet_style_apply_range(sheet, &place, style);
+    sheet_row_set_size_pts(sheet, 0, 60000, true);
+
+    const auto seconds = [](auto &&function) {
+        const clock_t begin = clock();
+        function();
+        return double(clock() - begin) / CLOCKS_PER_SEC;
+    };
+    const double once = seconds([&] {
+        const OwnedRendered rv(rendered_value_new(cell, cell_get_mstyle(cell), true, sheet->context.get()));
+        rendered_value_wrap(rv.get(), rv->room * PANGO_SCALE);
+    });
+    size_t count = 0;
+    const double all = seconds([&] { count = print_lay_out_sheet(sheet, nullptr, {}, a4_width, a4_height).size(); });
+    EXPECT_GT(count, 50u);
+    EXPECT_LT(all, 15 * once);
 }
 
 // Notes wider than a page, and the names to which they belong.
