@@ -86,7 +86,7 @@ static void auto_sum(WorkbookControlGUI *wbcg)
     if (!wbcg_edit_start(wbcg, !is_sum, true))
         return;
     if (!is_sum)
-        gtk_entry_set_text(entry, "=sum()");
+        gtk_entry_set_text(entry, (wbcg->edit_line.unfilled = "=sum()").c_str());
     gtk_editable_set_position(GTK_EDITABLE(entry), gtk_entry_get_text_length(entry) - 1);
 }
 

@@ -169,8 +169,10 @@ inline void fit_chooser(GtkWidget *widget, gpointer is_narrow)
         gtk_widget_set_size_request(widget, -1, -1);
         return;
     }
-    if (GTK_IS_STACK(widget)) // what it says when there are no files needs more
-        gtk_stack_set_vhomogeneous(GTK_STACK(widget), false);
+    if (GTK_IS_STACK(widget)) // what it says when there are no files needs more, and so does its list of servers
+        gtk_stack_set_homogeneous(GTK_STACK(widget), false);
+    if (GTK_IS_ENTRY(widget) && is_narrow) // 45 large letters are wider than the screen
+        gtk_entry_set_width_chars(GTK_ENTRY(widget), 16);
     if (GTK_IS_CONTAINER(widget))
         gtk_container_forall(GTK_CONTAINER(widget), fit_chooser, is_narrow);
 }

@@ -1,9 +1,12 @@
 #include "base/text.h"
+#include "core/format/recognise.h"
 #include "core/formula/expr.h"
+#include "core/formula/parser.h"
 #include "core/formula/print.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/entered_text.h"
 #include "core/workbook/sheet_view.h"
+#include "core/workbook/workbook.h"
 #include "dialogs/call_tree.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/function_selector.h"
@@ -305,10 +308,23 @@ static int pressed_step(bool is_empty)
     }
 }
 
+// "1,250.50" is one argument, though in a formula it would be two. `sheet`: null once the formula is given up.
+static std::string one_argument(const char *text, Sheet *sheet)
+{
+    const OwnedValue number(sheet ? format_match_number(text, nullptr, workbook_date_conv(sheet->workbook)) : nullptr);
+    ParsePos pos;
+    if (!number || (number->fmt && style_format_is_date_or_time(number->fmt)) ||
+        OwnedExpr(qdl_expr_parse_str_simple(text, parse_pos_init_sheet(&pos, sheet))))
+        return text;
+    value_set_fmt(number.get(), nullptr);
+    const OwnedExpr constant(qdl_expr_new_constant(value_dup(number.get())));
+    return qdl_expr_as_string(constant.get(), &pos, qdl_expr_conventions_default);
+}
+
 static void argument_edited(GtkCellRenderer *, const char *path, const char *text, FormulaGuru *guru)
 {
     if (CallNode *node = guru->node_at(indices(Path(gtk_tree_path_new_from_string(path)).get())); node && !node->func) {
-        call_node_set_text(node, text);
+        call_node_set_text(node, one_argument(text, guru->wbcg->editing_sheet).c_str());
         guru->show_calls(node);
         guru->step = pressed_step(!*text);
         if (guru->step != 0) // before the next key, which may have been typed already

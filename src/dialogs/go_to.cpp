@@ -107,8 +107,8 @@ void dialog_goto_cell(WorkbookControlGUI *wbcg)
         add_scope(store.get(), sheet->name_unquoted.c_str(), sheet, sheet->names);
     auto *view = GTK_TREE_VIEW(dialog->widget("names_view"));
     gtk_tree_view_set_model(view, GTK_TREE_MODEL(store.get()));
-    tree_view_add_text_column(view, _("Sheet"), SCOPE);
-    tree_view_add_text_column(view, _("Cell"), NAME);
+    tree_view_add_name_column(view, _("Sheet"), SCOPE, 160);
+    tree_view_add_name_column(view, _("Cell"), NAME, 100);
     gtk_tree_view_expand_all(view);
     gtk_tree_selection_unselect_all(gtk_tree_view_get_selection(view));
 

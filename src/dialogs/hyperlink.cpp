@@ -94,6 +94,7 @@ struct HyperlinkDialog : WindowDialog {
     void show_target(const char *target);
     std::optional<std::string> read_target(); // none when it is wrong
     std::string shown_target(const std::string &target) const;
+    const QdlNamedExpr *find_name(const char *text) const;
     bool is_range(const char *text) const;
 };
 
@@ -140,13 +141,17 @@ void HyperlinkDialog::show_target(const char *target)
     }
 }
 
+const QdlNamedExpr *HyperlinkDialog::find_name(const char *text) const
+{
+    ParsePos pp;
+    return expr_name_lookup(parse_pos_init_sheet(&pp, sheet), text);
+}
+
 bool HyperlinkDialog::is_range(const char *text) const
 {
     if (const OwnedValue range(qdl_expr_entry_parse_as_value(internal, sheet)); range)
         return true;
-    ParsePos pp;
-    parse_pos_init_sheet(&pp, sheet);
-    const QdlNamedExpr *nexpr = expr_name_lookup(&pp, text);
+    const QdlNamedExpr *nexpr = find_name(text);
     return nexpr && !expr_name_is_placeholder(nexpr) && OwnedValue(qdl_expr_get_range(nexpr->expr));
 }
 
@@ -155,6 +160,10 @@ std::optional<std::string> HyperlinkDialog::read_target()
     switch (kind()) {
     case INTERNAL: {
         const char *place = qdl_expr_entry_get_text(internal);
+        const bool is_complete = strchr(place, '!') || find_name(place);
+        const OwnedValue range(is_complete ? nullptr : qdl_expr_entry_parse_as_value(internal, sheet));
+        if (GlobalRange cells; range && value_to_global_range(range.get(), &cells))
+            return OwnedText(global_range_name(sheet, &cells.range)).get(); // the link may go to another sheet
         if (!*place || is_range(place))
             return place;
         complain(_("Not a range or name"));

@@ -273,7 +273,6 @@ static GtkWidget *control_new(const Option &option)
     GtkWidget *spin = gtk_spin_button_new_with_range(bounds.least_set, bounds.most_set, option.step);
     gtk_spin_button_set_increments(GTK_SPIN_BUTTON(spin), option.step, option.step);
     gtk_spin_button_set_digits(GTK_SPIN_BUTTON(spin), option.digits);
-    gtk_spin_button_set_numeric(GTK_SPIN_BUTTON(spin), true);
     return spin;
 }
 

@@ -385,6 +385,7 @@ static void add_toggle(SheetManager *manager, int active, int image, GCallback h
 static GtkCellRenderer *add_name(SheetManager *manager, const char *title, int text)
 {
     GtkCellRenderer *renderer = quadrel_cell_renderer_text_new();
+    g_object_set(renderer, "ellipsize", PANGO_ELLIPSIZE_MIDDLE, nullptr); // or long names hide the new ones
     GtkTreeViewColumn *column =
         gtk_tree_view_column_new_with_attributes(title, renderer, "text", text, "strikethrough", DELETED,
                                                  "background-rgba", BACK, "foreground-rgba", FORE, nullptr);

@@ -68,10 +68,7 @@ static void fill_list(GtkTreeView *list, const Workbook *wb, const Sheet *curren
         gtk_list_store_insert_with_values(store.get(), nullptr, -1, NAME, sheet->name_unquoted.c_str(), SHEET, sheet,
                                           -1);
     gtk_tree_view_set_model(list, GTK_TREE_MODEL(store.get()));
-    GtkTreeViewColumn *column =
-        gtk_tree_view_column_new_with_attributes(_("Name"), gtk_cell_renderer_text_new(), "text", NAME, nullptr);
-    gtk_tree_view_column_set_sort_column_id(column, NAME);
-    gtk_tree_view_append_column(list, column);
+    tree_view_add_name_column(list, _("Name"), NAME, 100);
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(list), GTK_SELECTION_MULTIPLE);
     tree_view_select_row(list, current->index_in_wb);
 }

@@ -733,6 +733,9 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
         finish_row(wbcg->edit_line.redirect_entry);
     if (wbcg_is_editing(wbcg) && wbcg->edit_line.guru && !wbcg->edit_line.is_changed)
         result = WBC_EDIT_REJECT; // the text is the dialog's, and nobody has typed anything there yet
+    if (const std::string unfilled = std::exchange(wbcg->edit_line.unfilled, "");
+        wbcg_is_editing(wbcg) && !unfilled.empty() && text_of(wbcg) == unfilled)
+        result = WBC_EDIT_REJECT;
     if (wbcg_is_editing(wbcg) && result != WBC_EDIT_REJECT)
         wbcg_edit_end_composition(wbcg);
     else if (QdlCanvas *gcanvas = composing_grid(wbcg))

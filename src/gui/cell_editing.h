@@ -33,6 +33,7 @@ struct CellEditing {
     GtkWidget *notice = nullptr;            // of a text that lost its sheet; or null
     Connection guru_focus;
     bool is_changed = false; // the text, in this edit
+    std::string unfilled;    // "=" or "=sum()" from a button: as long as it stays so, it takes no contents' place
     // The last text was refused and given up, and nobody has typed on: the key that ended it leaves the cursor at its cell.
     bool is_given_up = false;
 

@@ -60,7 +60,7 @@ static void begin_formula(WorkbookControlGUI *wbcg)
     if (!wbcg_edit_start(wbcg, !is_formula, true))
         return;
     if (!is_formula)
-        gtk_entry_set_text(entry, "=");
+        gtk_entry_set_text(entry, (wbcg->edit_line.unfilled = "=").c_str());
     // Within the last parenthesis, or after the sign.
     gtk_editable_set_position(GTK_EDITABLE(entry), gtk_entry_get_text_length(entry) - (is_formula ? 1 : 0));
 }

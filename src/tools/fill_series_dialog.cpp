@@ -45,6 +45,9 @@ const char *FillSeriesDialog::obstacle()
 
 void FillSeriesDialog::run()
 {
+    for (const char *id : {"step_entry", "stop_entry"})
+        if (entry_is_no_number(GTK_ENTRY(widget(id)), nullptr, workbook_date_conv(sheet->workbook)))
+            return;
     auto specs = std::make_shared<FillSeriesSpecs>();
     specs->type = SeriesType(quadrel_glade_group_value(layout.get(), {"type_linear", "type_growth", "type_date"}));
     specs->date_unit = SeriesDateUnit(

@@ -87,12 +87,11 @@ std::optional<Place> GoalSeekDialog::read_cell(QdlExprEntry *entry, const char *
 
 double GoalSeekDialog::read_bound(const char *id, const Place &place, double otherwise)
 {
-    auto *entry = GTK_ENTRY(widget(id));
     double number;
-    if (!entry_to_float_with_format(entry, &number, true, place.format(), workbook_date_conv(sheet->workbook)))
-        return number;
-    gtk_entry_set_text(entry, "");
-    return otherwise;
+    return entry_to_float_with_format(GTK_ENTRY(widget(id)), &number, true, place.format(),
+                                      workbook_date_conv(sheet->workbook))
+               ? otherwise
+               : number;
 }
 
 // With all digits that it surely has, 7 rather than 6.999999999999999, and still a date or a percentage if the cell shows one.
@@ -158,6 +157,9 @@ void GoalSeekDialog::seek()
         field_complain(widget("to_value-entry"), _("The value given in 'To Value:' is not valid."));
         return;
     }
+    for (const char *id : {"at_least-entry", "at_most-entry"})
+        if (entry_is_no_number(GTK_ENTRY(widget(id)), changing->format(), workbook_date_conv(sheet->workbook)))
+            return;
     SeekData data;
     data.xmin = read_bound("at_least-entry", *changing, -1e24);
     data.xmax = read_bound("at_most-entry", *changing, 1e24);

@@ -61,6 +61,9 @@ void HistogramDialog::run()
         specs->bin = range_in(input_entry_2);
         specs->bin_labels = is_active("labels_2_button");
     } else {
+        for (const char *id : {"min_entry", "max_entry"})
+            if (entry_is_no_number(GTK_ENTRY(widget(id)), nullptr, workbook_date_conv(sheet->workbook)))
+                return;
         specs->n = bin_count(true);
         specs->max = bound("max_entry");
         specs->min = bound("min_entry");

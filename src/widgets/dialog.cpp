@@ -49,6 +49,22 @@ void keypad_writes_decimals(GtkWindow *window)
     g_signal_connect(window, "key-press-event", G_CALLBACK(+key), nullptr);
 }
 
+// Ctrl+PageUp and Ctrl+PageDown turn the pages wherever the keyboard is: a spin button would take them for its least and greatest
+// number.
+static gboolean turn_page(GtkWindow *window, GdkEventKey *event, gpointer)
+{
+    const bool back = event->keyval == GDK_KEY_Page_Up || event->keyval == GDK_KEY_KP_Page_Up,
+               on = event->keyval == GDK_KEY_Page_Down || event->keyval == GDK_KEY_KP_Page_Down;
+    GtkWidget *pages = gtk_window_get_focus(window);
+    while (pages && !(GTK_IS_NOTEBOOK(pages) && gtk_notebook_get_show_tabs(GTK_NOTEBOOK(pages))))
+        pages = gtk_widget_get_parent(pages);
+    if (!pages || !(back || on) || (event->state & gtk_accelerator_get_default_mod_mask()) != GDK_CONTROL_MASK)
+        return false;
+    gboolean is_turned;
+    g_signal_emit_by_name(pages, "change-current-page", on ? 1 : -1, &is_turned);
+    return true;
+}
+
 // As Cancel does, which may have something to undo.
 static void cancel_window(GtkWindow *window)
 {
@@ -119,6 +135,7 @@ void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
     if (!gtk_widget_get_visible(GTK_WIDGET(window)))
         dialog_fit_screen(window);
     keypad_writes_decimals(window);
+    g_signal_connect(window, "key-press-event", G_CALLBACK(turn_page), nullptr);
     gtk_window_set_transient_for(window, toplevel);
     gtk_window_set_position(window, GTK_WIN_POS_CENTER_ON_PARENT);
     dialog_follow_keys(window);

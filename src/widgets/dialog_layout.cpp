@@ -210,6 +210,13 @@ static void turn_box(GtkWidget *box)
         gtk_box_set_spacing(GTK_BOX(box), is_horizontal ? 2 * BORDER : GROUP_GAP);
 }
 
+static void dress_entry(GtkEntry *entry)
+{
+    gtk_entry_set_activates_default(entry, true);
+    if (GTK_IS_SPIN_BUTTON(entry))
+        spin_reads_as_written(GTK_SPIN_BUTTON(entry));
+}
+
 // What has children of its own that aren't the layout's, such as a combo, is left alone.
 static void dress(GtkWidget *widget)
 {
@@ -219,7 +226,7 @@ static void dress(GtkWidget *widget)
     else if (GTK_IS_BUTTON(widget) && type != GTK_TYPE_COLOR_BUTTON && type != GTK_TYPE_FONT_BUTTON)
         dress_button(GTK_BUTTON(widget));
     else if (GTK_IS_ENTRY(widget))
-        gtk_entry_set_activates_default(GTK_ENTRY(widget), true);
+        dress_entry(GTK_ENTRY(widget));
     else if (GTK_IS_COMBO_BOX(widget) && gtk_combo_box_get_has_entry(GTK_COMBO_BOX(widget)))
         gtk_entry_set_activates_default(GTK_ENTRY(gtk_bin_get_child(GTK_BIN(widget))), true);
     else if (GTK_IS_SCROLLED_WINDOW(widget))

@@ -30,6 +30,7 @@
 // - Lists and texts that scroll take the room that is left, and have an edge.
 // - Buttons named for OK, Cancel, Close, Apply or Help need no text. Help stands apart at the left. The last one is what Enter
 //   does, in every entry.
+// - Spin buttons read numbers as they are written in the country.
 // - What is still being typed when the focus goes elsewhere, or when a button is pressed, counts first: field_finish, in fields.h.
 // Then show it with one of the ways in dialog.h, which see to Escape and to the place on the screen.
 

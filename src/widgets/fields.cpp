@@ -8,6 +8,8 @@
 #include "widgets/stock_image.h"
 #include "widgets/text_combo.h"
 
+#include <glib/gi18n-lib.h>
+
 // ---- Numbers
 
 enum { NUMBER_WIDTH = 16 };
@@ -66,6 +68,21 @@ bool entry_to_int(GtkEntry *entry, int *number, bool update)
     if (update)
         show_value(entry, nullptr, value.get());
     return false;
+}
+
+void spin_reads_as_written(GtkSpinButton *spin)
+{
+    static constexpr auto read = +[](GtkEntry *entry, double *number) -> int {
+        std::string typed = gtk_entry_get_text(entry);
+        typed.resize(typed.find_last_of("0123456789") + 1); // "cm" or "%" says what the field asks for anyway
+        const OwnedValue value(format_match_number(typed.c_str(), nullptr, nullptr));
+        if (!value || (value->fmt && style_format_is_date_or_time(value->fmt)))
+            return false; // GTK knows "12.5" in Germany, where that is a day
+        *number = value_get_as_float(value.get());
+        return true;
+    };
+    g_signal_connect(spin, "input", G_CALLBACK(read), nullptr);
+    gtk_spin_button_set_numeric(spin, false); // it would leave out the mark of "12.5" in Germany
 }
 
 void float_to_entry(GtkEntry *entry, double number)
@@ -291,6 +308,16 @@ void field_complain(GtkWidget *field, const char *text)
         focus_on_entry(GTK_ENTRY(field));
     else
         gtk_widget_grab_focus(field);
+}
+
+bool entry_is_no_number(GtkEntry *entry, StyleFormat *format, const QdlDateConventions *dates)
+{
+    double number;
+    if (std::string_view(gtk_entry_get_text(entry)).find_first_not_of(' ') == std::string_view::npos ||
+        !entry_to_float_with_format(entry, &number, false, format, dates))
+        return false;
+    field_complain(GTK_WIDGET(entry), _("Type a number, or leave this empty."));
+    return true;
 }
 
 // ---- Groups and texts

@@ -20,6 +20,9 @@ bool entry_to_float_with_format_default(GtkEntry *entry, double *number, bool up
                                         double instead_of_nothing);
 bool entry_to_int(GtkEntry *entry, int *number, bool update);
 
+// GTK would read "1,000" as 1. Dialogs that are dressed (dialog_layout.h) have all of them so.
+void spin_reads_as_written(GtkSpinButton *spin);
+
 void float_to_entry(GtkEntry *entry, double number);
 void int_to_entry(GtkEntry *entry, int number);
 
@@ -44,6 +47,9 @@ void field_finish(GtkWindow *dialog);
 // Says below a field what to do about it, and leads there. The words go when the field is changed, or when another one of the
 // same dialog is wrong. A null text takes them away.
 void field_complain(GtkWidget *field, const char *text);
+
+// For a number that may be left out: true, after saying so there, when the entry holds something else.
+bool entry_is_no_number(GtkEntry *entry, StyleFormat *format, const QdlDateConventions *dates);
 
 // ---- Groups, combos and texts
 

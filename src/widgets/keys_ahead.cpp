@@ -29,6 +29,17 @@ static bool is_on_its_way()
     return is_on_screen(next.window.get()) && g_get_monotonic_time() < next.latest;
 }
 
+// A window passes Tab on among its buttons only while it knows that it has the keyboard.
+static void tell_of_keyboard(GtkWindow *window)
+{
+    if (gtk_window_has_toplevel_focus(window))
+        return;
+    const OwnedEvent event(gdk_event_new(GDK_FOCUS_CHANGE));
+    event->focus_change.in = true;
+    event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(window)));
+    gtk_widget_event(GTK_WIDGET(window), event.get());
+}
+
 static void pass_on(GdkEvent *event, void *)
 {
     GtkWidget *widget = gtk_get_event_widget(event), *toplevel = widget ? gtk_widget_get_toplevel(widget) : nullptr;
@@ -50,8 +61,11 @@ static void pass_on(GdkEvent *event, void *)
     case GDK_KEY_PRESS:
     case GDK_KEY_RELEASE:
         if (is_on_screen(next.window.get()) && (window || !widget) &&
-            (!is_on_screen(window) || (is_on_its_way() && gtk_window_get_window_type(window) == GTK_WINDOW_TOPLEVEL)))
+            (!is_on_screen(window) || (is_on_its_way() && gtk_window_get_window_type(window) == GTK_WINDOW_TOPLEVEL))) {
             event_set_window(event, gtk_widget_get_window(GTK_WIDGET(next.window.get())));
+            if (is_on_its_way())
+                tell_of_keyboard(next.window.get());
+        }
         break;
     default:
         break;

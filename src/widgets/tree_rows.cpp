@@ -51,6 +51,15 @@ GtkTreeViewColumn *tree_view_add_text_column(GtkTreeView *list, const char *titl
     return added;
 }
 
+GtkTreeViewColumn *tree_view_add_name_column(GtkTreeView *list, const char *title, int column, int least_width)
+{
+    GtkTreeViewColumn *added = tree_view_add_text_column(list, title, column);
+    const Owned<GList, g_list_free> cells(gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(added)));
+    g_object_set(cells->data, "ellipsize", PANGO_ELLIPSIZE_MIDDLE, nullptr);
+    gtk_tree_view_column_set_min_width(added, least_width);
+    return added;
+}
+
 static bool can_edit(GtkTreeViewColumn *column, GtkTreePath *path)
 {
     GtkTreeModel *rows = gtk_tree_view_get_model(GTK_TREE_VIEW(gtk_tree_view_column_get_tree_view(column)));

@@ -25,6 +25,9 @@ void tree_view_set_texts(GtkTreeView *list, const std::vector<std::string> &text
 // Appends a column that shows texts of the model, and sorts by them when its header is clicked.
 GtkTreeViewColumn *tree_view_add_text_column(GtkTreeView *list, const char *title, int column);
 
+// One for names, which are shortened in their middle where they are too long: they often differ in their ends.
+GtkTreeViewColumn *tree_view_add_name_column(GtkTreeView *list, const char *title, int column, int least_width);
+
 // A click on a row (where rows can be dragged, on this column), or what is typed there, begins to edit its text in this column
 // of a list, where that can be edited. Enter is for the dialog.
 void tree_view_edit_at_click(GtkTreeViewColumn *column);

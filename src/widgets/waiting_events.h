@@ -28,5 +28,5 @@ inline void put_events_first(GdkDisplay *display, const std::vector<OwnedEvent> 
 
 inline void event_set_window(GdkEvent *event, GdkWindow *window)
 {
-    g_object_unref(std::exchange(event->any.window, GDK_WINDOW(g_object_ref(window))));
+    g_set_object(&event->any.window, window); // a new event has none yet
 }

@@ -441,6 +441,21 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
     }
 }
 
+TEST(DataActions, AMergedHeadingIsOneCellOfTheTableToFilter)
+{
+    AppWindow window("Region | Sales\n | Units | Price\nNorth | 4 | 5\nSouth | 6 | 7");
+    for (const Range &merged : {Range{{0, 0}, {0, 1}}, Range{{1, 0}, {2, 0}}})
+        ASSERT_FALSE(refused(sheet_merge_add(window.book.sheet(), &merged, true, nullptr)));
+    for (const auto &[heading, filter] : {std::pair("A1:A2", "A2:C4"), std::pair("B1:C1", "A1:C4")}) {
+        window.select(heading);
+        window.choose("DataAutoFilter");
+        ASSERT_EQ(window.book.sheet()->filters.size(), 1u);
+        EXPECT_STREQ(range_name(&window.book.sheet()->filters[0]->r), filter);
+        window.choose("DataAutoFilter");
+        EXPECT_TRUE(window.book.sheet()->filters.empty());
+    }
+}
+
 TEST(InsertActions, TodayIsTypedIntoTheCell)
 {
     AppWindow window;
@@ -468,4 +483,8 @@ TEST(InsertActions, SumGoesOnWithItsRange)
     window.choose("AutoSum");
     window.type(",7\n");
     EXPECT_EQ(window.book.value("A3"), "10");
+    window.select("A1:A3"); // as if it were to add up these
+    window.choose("AutoSum");
+    window.type("\n");
+    EXPECT_EQ(window.book.value("A1"), "1");
 }

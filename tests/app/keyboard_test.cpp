@@ -161,6 +161,31 @@ TEST(Keyboard, IsForTheWindowThatOpens)
     hands.settle();
 }
 
+TEST(Keyboard, GoesThroughADialogThatOpensAsThroughAnOpenOne)
+{
+    const GLogLevelFlags before = g_log_set_always_fatal(GLogLevelFlags(G_LOG_FATAL_MASK | G_LOG_LEVEL_CRITICAL));
+    Hands hands;
+    AppWindow window;
+    std::string reached[2];
+    for (const bool ahead : {false, true}) {
+        gtk_action_activate(window.action("FilePageSetup"));
+        if (!ahead)
+            window.settle();
+        ahead ? hands.type_ahead("\t\t\t") : hands.type("\t\t\t");
+        const OpenDialog dialog("print-setup");
+        hands.settle();
+        reached[ahead] = gtk_buildable_get_name(GTK_BUILDABLE(gtk_window_get_focus(GTK_WINDOW(dialog.dialog))));
+        for (int i = 0; i < 2; ++i) // one of the pages begins with a number
+            hands.key(GDK_KEY_Page_Down, GDK_CONTROL_MASK);
+        hands.settle();
+        EXPECT_EQ(gtk_notebook_get_current_page(GTK_NOTEBOOK(dialog["print-setup-notebook"])), 2);
+        hands.key(GDK_KEY_Escape);
+        hands.settle();
+    }
+    EXPECT_EQ(reached[1], reached[0]);
+    g_log_set_always_fatal(before);
+}
+
 // As somebody types who doesn't look: a message opens meanwhile. What was typed into it stands where it would without the message.
 TEST(Keyboard, AnswersNoMessageThatNobodyHasRead)
 {

@@ -600,14 +600,20 @@ TEST_F(Builder, OpensTheFileWhoseNameIsTyped)
 TEST_F(Builder, ChoosesFilesOnAnUprightScreenWithoutTheListOfPlaces)
 {
     ASSERT_TRUE(start_toolkit());
+    GtkSettings *settings = gtk_settings_get_default();
+    g_object_set(settings, "gtk-font-name", "Sans 14", nullptr); // for people who see badly
     press_menu("Open");
     GtkWidget *selection = window("Open"), *places = part(selection, GTK_TYPE_PLACES_SIDEBAR);
     for (const auto &[width, is_seen] : {std::pair(480, false), {1280, true}, {480, false}}) {
         fit_chooser_to(selection, {0, 0, width, 640});
         gtk_widget_show(places);
         EXPECT_EQ(bool(gtk_widget_get_visible(places)), is_seen) << width;
+        int least_width;
+        gtk_widget_get_preferred_width(selection, &least_width, nullptr);
+        EXPECT_LE(least_width, width);
     }
     gtk_dialog_response(GTK_DIALOG(selection), GTK_RESPONSE_CANCEL);
+    gtk_settings_reset_property(settings, "gtk-font-name");
 }
 
 TEST_F(Builder, ShowsWhatItCouldNotReadAndWhatItWouldWrite)

@@ -1,5 +1,6 @@
 #include "core/command/cmd_insert_delete.h"
 #include "core/formula/parser.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/sheet.h"
 #include "dialogs/call_tree.h"
 #include "dialogs/dialogs.h"
@@ -97,6 +98,23 @@ TEST_F(DialogTest, TheGuruGoesBackToTheArgumentWithTheFault)
     gtk_tree_path_free(cursor);
     EXPECT_STREQ(row.get(), "0:0");
     wbcg_edit_finish(window.wbcg, WBC_EDIT_REJECT);
+}
+
+TEST_F(DialogTest, TheGuruTakesANumberWithThousandsForOneArgument)
+{
+    for (const auto &[country, typed] : {std::pair("en_GB", "1,250.50"), {"de_DE", "1.250,50"}}) {
+        const SessionIn session(country);
+        RealWindow window;
+        dialog_formula_guru(window.wbcg, qdl_func_lookup("sum", nullptr));
+        const OpenDialog dialog(window, "formula-guru-dialog");
+        auto *list = GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(dialog["scrolled"])));
+        const Owned<GList, g_list_free> cells(
+            gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(gtk_tree_view_get_column(list, 2))));
+        g_signal_emit_by_name(cells->data, "edited", "0:0", typed);
+        g_signal_emit_by_name(cells->data, "edited", "0:1", "10");
+        dialog.press("ok_button");
+        EXPECT_EQ(value_get_as_float(window.book.cell("A1")->value), 1260.5) << country;
+    }
 }
 
 TEST_F(DialogTest, AnotherFunctionTakesOverTheArguments)

@@ -1,4 +1,5 @@
 #include "core/command/command.h"
+#include "core/formula/name.h"
 #include "core/sheet/sheet.h"
 #include "core/style/hyperlink.h"
 #include "core/workbook/summary.h"
@@ -112,6 +113,26 @@ TEST_F(DialogTest, ZoomShowsThePresetAndChangesTheChosenSheets)
     EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
 }
 
+TEST_F(DialogTest, LongSheetNamesLeaveTheOtherColumnsInView)
+{
+    RealWindow window("[Quarterly sales of garden furniture by region and product 2026]\n1");
+    const auto scrolls = [&](const char *key, const char *list) {
+        const OpenDialog dialog(window, key);
+        window.settle();
+        GtkAdjustment *across = gtk_scrollable_get_hadjustment(GTK_SCROLLABLE(dialog[list]));
+        EXPECT_GT(gtk_adjustment_get_page_size(across), 100) << key;
+        const bool wider = gtk_adjustment_get_upper(across) > gtk_adjustment_get_page_size(across);
+        gtk_widget_destroy(dialog.dialog);
+        return wider;
+    };
+    dialog_sheet_order(window.wbcg);
+    EXPECT_FALSE(scrolls("sheet-order-dialog", "sheets"));
+    dialog_goto_cell(window.wbcg);
+    EXPECT_FALSE(scrolls("goto-dialog", "names_view"));
+    dialog_zoom(window.wbcg, window.book.sheet());
+    EXPECT_FALSE(scrolls("zoom-dialog", "sheet_list"));
+}
+
 TEST_F(DialogTest, AnotherWindowOpensOnTheSameWorkbook)
 {
     EXPECT_EQ(screen_label(0, 0, 1), "This screen");
@@ -130,6 +151,26 @@ TEST_F(DialogTest, AnotherWindowOpensOnTheSameWorkbook)
     dialog.press("ok_button");
     EXPECT_EQ(window.book.wb->wb_views.size(), before + 1);
     window.settle();
+}
+
+TEST_F(DialogTest, ALinkToACellLeadsThereFromOtherSheets)
+{
+    RealWindow window("[Week 1]\nPlan\n[Two]\n");
+    const ParsePos anywhere = {{0, 0}, nullptr, window.book.wb};
+    const Range a3 = {{0, 2}, {0, 2}};
+    Value *prices = value_new_cellrange_r(window.book.sheet("Two"), &a3);
+    (void)expr_name_add(&anywhere, "prices", qdl_expr_new_constant(prices), nullptr, true);
+    for (const auto &[typed, target] : {std::pair("A20", "'Week 1'!A20"), {"prices", "prices"}}) {
+        dialog_hyperlink(window.wbcg, wbcg_cur_scg(window.wbcg));
+        const OpenDialog dialog(window, "hyperlink-dialog");
+        gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["link-type-menu"]), 0);
+        gtk_widget_grab_focus(gtk_grid_get_child_at(GTK_GRID(dialog["internal-link-box"]), 1, 0));
+        gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog))), typed);
+        dialog.press("ok_button");
+        const CellPos here = {0, 0};
+        const QdlHLink *link = sheet_hlink_find(window.book.sheet(), &here);
+        EXPECT_STREQ(link ? qdl_hlink_get_target(link) : "none", target);
+    }
 }
 
 TEST_F(DialogTest, AWebAddressIsCompletedAndLinksGoWhenTheyLeadNowhere)

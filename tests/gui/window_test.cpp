@@ -32,6 +32,10 @@ TEST(EditArea, BeginsFormulasAndGoesOnWithThem)
         EXPECT_TRUE(gtk_widget_get_sensitive(window.wbcg->cancel_button));
         gtk_button_clicked(GTK_BUTTON(window.wbcg->cancel_button));
         EXPECT_FALSE(wbcg_is_editing(window.wbcg) || gtk_widget_get_sensitive(window.wbcg->cancel_button));
+        const std::string before = window.book.entered("A1");
+        gtk_button_clicked(GTK_BUTTON(window.wbcg->func_button));
+        window.type("\n");
+        EXPECT_EQ(window.book.entered("A1"), before);
     }
 }
 

@@ -124,6 +124,9 @@ TEST_F(DialogTest, FillSeriesGoesOnFromTheSelection)
     dialog.type("start_entry", "x");
     EXPECT_FALSE(dialog.is_sensitive("ok_button"));
     dialog.type("start_entry", "1");
+    dialog.type("step_entry", "three");
+    dialog.press("ok_button"); // which leads back to the step
+    EXPECT_EQ(snapshot(window.book.wb), before);
     dialog.type("step_entry", "");
     dialog.press("ok_button");
     EXPECT_EQ(window.book.value("C1"), "8.33333333333333");

@@ -60,6 +60,11 @@ TEST_F(DialogTest, GoalSeekChangesTheCellInOneStep)
     cell(0, "B1");
     cell(2, "A1");
     dialog.type("to_value-entry", "9");
+    dialog.type("at_most-entry", "ten");
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("A1"), "1");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["at_most-entry"])), "ten");
+    dialog.type("at_most-entry", "");
     dialog.press("ok_button");
     EXPECT_EQ(window.book.value("A1"), "3");
     EXPECT_EQ(cell_get_rendered_text(window.book.cell("A1")), "300%"); // as the number before

@@ -1,4 +1,6 @@
+#include "support/comma_locale.h"
 #include "support/test_book.h"
+#include "widgets/dialog_layout.h"
 #include "widgets/fields.h"
 #include "widgets/images.h"
 
@@ -34,6 +36,29 @@ TEST(NumberEntry, ReadsAndShowsNumbers)
     int_to_entry(entry, -12);
     EXPECT_FALSE(entry_to_int(entry, &number, false));
     EXPECT_EQ(number, -12);
+}
+
+TEST(NumberEntry, SpinButtonsTakeNumbersAsTheyAreWrittenThere)
+{
+    core_start();
+    gtk_init(nullptr, nullptr);
+    const struct {
+        const char *country, *typed;
+        double number;
+    } cases[] = {{"de_DE", "10.000", 10000}, {"de_DE", "1.250,5", 1250.5}, {"de_DE", "12,5 %", 12.5},
+                 {"de_DE", "12.5", 12.5},    {"de_DE", "2,5 cm", 2.5},     {"de_DE", "2.54", 2.54},
+                 {"fr_FR", "10 000", 10000}, {"fr_FR", "0.5", 0.5},        {"en_GB", "10,000", 10000}};
+    for (const auto &[country, typed, number] : cases) {
+        const SessionIn session(country);
+        const Ref held = Ref<GtkWidget>::sink(gtk_grid_new());
+        GtkWidget *spin = gtk_spin_button_new_with_range(-100, 99999, 1);
+        gtk_spin_button_set_digits(GTK_SPIN_BUTTON(spin), 2);
+        gtk_container_add(GTK_CONTAINER(held.get()), spin);
+        dialog_dress(held.get());
+        gtk_entry_set_text(GTK_ENTRY(spin), typed);
+        gtk_spin_button_update(GTK_SPIN_BUTTON(spin));
+        EXPECT_EQ(gtk_spin_button_get_value(GTK_SPIN_BUTTON(spin)), number) << country << " " << typed;
+    }
 }
 
 TEST(Images, AreTiledAroundTheMiddleAndKeepTheirShape)
