@@ -621,20 +621,28 @@ static Range whole_tile(const Paste &paste)
                                          : Range{{0, 0}, {paste.cols - 1, paste.rows - 1}};
 }
 
-// Blanks that are skipped bring no look either.
+// Blanks that are skipped bring no look either. There may be as many styles as rows: each meets the cells of its own rows alone.
 static StyleList without_blanks(const CellRegion *region, const StyleList &styles)
 {
-    std::vector<Range> filled = region->merged;
+    std::vector<Range> large = region->merged;
     for (const auto &[range, constant] : region->filled)
-        filled.push_back(range);
+        large.push_back(range);
+    std::vector<CellPos> cells;
     for (const CellCopy &copy : region->content)
         if (copy.cell || !copy.text.empty())
-            filled.push_back({{copy.col_offset, copy.row_offset}, {copy.col_offset, copy.row_offset}});
+            cells.push_back({copy.col_offset, copy.row_offset});
+    std::ranges::sort(cells, {}, &CellPos::row);
     StyleList seen;
-    for (const auto &[range, style] : styles)
-        for (const Range &part : filled)
+    for (const auto &[range, style] : styles) {
+        const auto keep = [&](const Range &part) { seen.push_back({part, OwnedStyle(mstyle_ref(style.get()))}); };
+        for (const Range &part : large)
             if (Range common; range_overlap(&range, &part) && range_intersection(&common, &range, &part))
-                seen.push_back({common, OwnedStyle(mstyle_ref(style.get()))});
+                keep(common);
+        for (auto cell = std::ranges::lower_bound(cells, range.start.row, {}, &CellPos::row);
+             cell != cells.end() && cell->row <= range.end.row; ++cell)
+            if (range_contains(&range, cell->col, cell->row))
+                keep({*cell, *cell});
+    }
     return seen;
 }
 
