@@ -24,6 +24,8 @@ static void fit_to_paper(GtkWidget *widget)
             "spinbutton.on-canvas { min-width: 0; min-height: 0; padding: 0 1px; }"
             "spinbutton.on-canvas button { padding: 0; border-width: 0; }"
             "scrollbar.on-canvas slider, .on-canvas scrollbar slider { min-width: 8px; min-height: 8px; }"
+            "scrollbar.horizontal.wide slider { min-width: 24px; }" // to be seen and taken
+            "scrollbar.vertical.high slider { min-height: 24px; }"
             "scale.on-canvas { min-width: 0; min-height: 0; padding: 6px; }"
             "scale.on-canvas slider { min-width: 12px; min-height: 12px; margin: -6px; }"
             "scale.horizontal.on-canvas value { margin-right: 8px; }" // the slider may stand at the beginning
@@ -59,6 +61,10 @@ static void place_widget(OvCanvasWidget *holder)
     place.y -= anchor_from_top(holder->anchor, place.height);
 
     if (holder->widget) {
+        constexpr int ample = 48;
+        GtkStyleContext *style = gtk_widget_get_style_context(holder->widget);
+        (place.width < ample ? gtk_style_context_remove_class : gtk_style_context_add_class)(style, "wide");
+        (place.height < ample ? gtk_style_context_remove_class : gtk_style_context_add_class)(style, "high");
         gtk_widget_set_size_request(holder->widget, place.width, place.height);
         gtk_layout_move(holder->canvas, holder->widget, place.x, place.y);
     }

@@ -161,7 +161,7 @@ void ControlDialog::accept()
         if (expressions[i]) // an entry without text leaves the link as it is
             control_link_set_expr(&control_of(so.get())->links[i], expressions[i].get());
     if (so->sheet && !is_numbered && link() != old_link)
-        control_radio_number_keep_apart(so.get(), so->sheet);
+        control_radio_number_keep_apart(so.get());
     old_label = control_of(so.get())->label;
     if (so->sheet && control_attributes(so.get()) != before)
         workbook_set_dirty(so->sheet->workbook, true);

@@ -10,6 +10,7 @@
 #include "gui/grid_objects.h"
 #include "gui/header_bar.h"
 #include "gui/object_handles.h"
+#include "gui/object_menu.h"
 #include "gui/range_selection.h"
 #include "gui/scrolling.h"
 #include "gui/workbook_control_gui.h"
@@ -50,14 +51,19 @@ static PaneHeader header_new(QdlPane *pane, bool is_cols)
     return header;
 }
 
-// The menu key opens the menu of what the pointer is on.
+// The menu key opens the menu of a selected object, as other keys mean it, too, or else of what the pointer is on.
 static gboolean menu_requested(GtkWidget *widget, QdlPane *pane)
 {
+    SheetControlGUI *scg = pane_scg(pane);
+    if (!scg->selected_objects.empty()) {
+        object_menu(scg, scg->selected_objects.begin()->first, nullptr);
+        return true;
+    }
     GdkDevice *pointer = gdk_seat_get_pointer(gdk_display_get_default_seat(gtk_widget_get_display(widget)));
     gpointer below = nullptr;
     if (GdkWindow *window = gdk_device_get_window_at_position(pointer, nullptr, nullptr))
         gdk_window_get_user_data(window, &below);
-    scg_context_menu(pane_scg(pane), nullptr, below && below == pane->col_header.canvas,
+    scg_context_menu(scg, nullptr, below && below == pane->col_header.canvas,
                      below && below == pane->row_header.canvas);
     return true;
 }

@@ -31,8 +31,10 @@ static void update(SheetWidgetAdjustment *control)
     const auto &[min, max, inc, page] = control->numbers;
     // How much of the range a scrollbar shows. A spin button knows of no such thing.
     const double size = object_is_a(control, sheet_widget_spinbutton_get_type()) ? 0 : 1;
+    // An empty cell counts as 0. Who saw the smallest number there would take it for chosen, and couldn't choose it.
+    const double lowest = std::min(min, control->value);
     const bool before = std::exchange(control->being_updated, true);
-    gtk_adjustment_configure(control->adjustment.get(), control->value, min, max + size, inc, page, size);
+    gtk_adjustment_configure(control->adjustment.get(), control->value, lowest, max + size, inc, page, size);
     control->being_updated = before;
 }
 
@@ -51,7 +53,10 @@ static void moved(GtkAdjustment *adjustment, SheetWidgetAdjustment *control)
     const double shown = std::max(std::min(control->value, highest), gtk_adjustment_get_lower(adjustment));
     if (gtk_adjustment_get_value(adjustment) == shown)
         return;
-    control->value = gtk_adjustment_get_value(adjustment);
+    // By hand only what is in the range can be chosen, also from a number outside of it.
+    control->value =
+        std::max(std::min(gtk_adjustment_get_value(adjustment), control->numbers.max), control->numbers.min);
+    update(control);
     const int n = int(std::clamp(quadrel_fake_round(control->value), double(INT_MIN), double(INT_MAX)));
     ControlLink *link = &control->links[0];
     const Value *held = control_link_get_value(link);
@@ -153,7 +158,14 @@ static GtkWidget *without_focus(GtkWidget *widget)
 static GtkOrientation orientation(const SheetObject *so)
 {
     const Range *r = sheet_object_get_range(so);
-    return range_width(r) > range_height(r) ? GTK_ORIENTATION_HORIZONTAL : GTK_ORIENTATION_VERTICAL;
+    bool lies = range_width(r) > range_height(r);
+    if (so->sheet && !lies &&
+        range_height(r) == 1) { // most cells are wider than high: nobody could move one that stands there
+        double edges[4];
+        sheet_object_position_pts_get(so, edges);
+        lies = edges[2] - edges[0] > 2 * (edges[3] - edges[1]);
+    }
+    return lies ? GTK_ORIENTATION_HORIZONTAL : GTK_ORIENTATION_VERTICAL;
 }
 
 static void turn(SheetObject *so, GtkWidget *widget)

@@ -121,7 +121,7 @@ GType sheet_widget_toggle_button_get_type()
 namespace
 {
 struct SheetWidgetRadioButtonFields {
-    int number = 0; // of a new one, until it has a sheet
+    int number = 1;
     bool is_on = false;
 };
 struct SheetWidgetRadioButton : SheetObjectWidget, SheetWidgetRadioButtonFields {};
@@ -172,32 +172,25 @@ static GtkWidget *new_radio_button(SheetObject *so, SheetControl *)
 }
 
 // Buttons with the same cell are the choices of one question, and so are those that have none yet.
-static std::vector<int> numbers_beside(const SheetObject *so, const Sheet *sheet)
+static std::vector<int> numbers_beside(const SheetObject *so)
 {
     const auto cell = [](const SheetObject *button) {
         return control_link_get_ref(&control_of(button)->links[0], true);
     };
     const std::optional<CellRef> own = cell(so);
     std::vector<int> numbers;
-    for (const SheetObject *other : sheet->sheet_objects)
+    for (const SheetObject *other : so->sheet->sheet_objects)
         if (other != so && object_is_a(other, sheet_widget_radio_button_get_type()))
             if (const auto ref = cell(other); own && ref ? cellref_equal(&*own, &*ref) : !own && !ref)
                 numbers.push_back(radio_of(other)->number);
     return numbers;
 }
 
-void control_radio_number_keep_apart(SheetObject *so, const Sheet *sheet)
+void control_radio_number_keep_apart(SheetObject *so)
 {
-    const std::vector<int> taken = numbers_beside(so, sheet);
-    if (const int number = radio_of(so)->number; number == 0 || std::ranges::find(taken, number) != taken.end())
-        control_radio_number_set(so, taken.empty() ? 1 : std::ranges::max(taken) + 1);
-}
-
-static Outcome join_sheet(SheetObject *so, Sheet *sheet)
-{
-    if (radio_of(so)->number == 0)
-        control_radio_number_keep_apart(so, sheet);
-    return object_parent_class<SheetWidgetRadioButton, SheetObjectWidgetClass>()->set_sheet(so, sheet);
+    const std::vector<int> taken = numbers_beside(so);
+    if (std::ranges::find(taken, radio_of(so)->number) != taken.end())
+        control_radio_number_set(so, std::ranges::max(taken) + 1);
 }
 
 static void fill_radio_class(SheetObjectWidgetClass *klass)
@@ -208,7 +201,7 @@ static void fill_radio_class(SheetObjectWidgetClass *klass)
     klass->new_label = N_("RadioButton");
     klass->user_config = control_user_config;
     klass->create_widget = new_radio_button;
-    klass->set_sheet = join_sheet;
+    klass->placed = control_radio_number_keep_apart;
     klass->show = [](SheetObject *so, GtkWidget *button) {
         void *lit = radio_of(so)->is_on ? button : g_object_get_data(G_OBJECT(button), other_key);
         gtk_toggle_button_set_active(static_cast<GtkToggleButton *>(lit), true);

@@ -24,5 +24,5 @@ void sheet_widget_checkbox_set_link(SheetObject *so, QdlExpr *link); // null: no
 // The radio button's number.
 int control_radio_number_get(const SheetObject *so);
 void control_radio_number_set(SheetObject *so, int number);
-// It takes the next one when it has none yet, or when another button of that sheet has it for the same cell.
-void control_radio_number_keep_apart(SheetObject *so, const Sheet *sheet);
+// It takes the next one when another button of its sheet has it for the same cell.
+void control_radio_number_keep_apart(SheetObject *so);

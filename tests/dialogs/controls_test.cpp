@@ -154,9 +154,23 @@ TEST_F(ControlsTest, ASliderAndItsCellFollowEachOther)
     gtk_range_get_range_rect(GTK_RANGE(widget(slider)), &track);
     gtk_widget_get_allocation(widget(slider), &place);
     EXPECT_LT(left + width, place.x + track.x) << "the number stands beside the track";
+    window.book.type("A2", "");
+    EXPECT_EQ(shown(slider), 0) << "nothing is chosen yet";
+    drag_to(slider, 1);
+    EXPECT_EQ(value("A2"), "1");
+    control_numbers_set(slider, {36, 46, 1, 10});
+    drag_to(slider, 2);
+    EXPECT_EQ(value("A2"), "36") << "what is chosen is in the range";
+    EXPECT_EQ(shown(slider), 36);
 
+    const auto way = [&](SheetObject *so) { return gtk_orientable_get_orientation(GTK_ORIENTABLE(widget(so))); };
     SheetObject *square = draw(sheet_widget_scrollbar_get_type(), "G1", "H2");
-    EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(widget(square))), GTK_ORIENTATION_VERTICAL);
+    EXPECT_EQ(way(square), GTK_ORIENTATION_VERTICAL);
+    SheetObjectAnchor in_one_cell = *sheet_object_get_anchor(square);
+    in_one_cell.cell_bound = {{1, 7}, {1, 7}};
+    in_one_cell.offset[2] = in_one_cell.offset[3] = 1;
+    sheet_object_set_anchor(square, &in_one_cell);
+    EXPECT_EQ(way(square), GTK_ORIENTATION_HORIZONTAL);
 }
 
 TEST_F(ControlsTest, WhatTheyChangeStaysAPriceOrADay)

@@ -48,5 +48,7 @@ Outcome cmd_objects_move(WorkbookControl *wbc, const std::vector<SheetObject *> 
     cmd->anchors = std::move(anchors);
     cmd->objects_created = objects_created;
     cmd->descriptor = name;
+    if (objects_created && objects.size() == 1) // several keep what they are to each other
+        sheet_object_placed(objects.front());
     return command_push_undo(wbc, std::move(cmd));
 }

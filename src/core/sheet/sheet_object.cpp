@@ -186,6 +186,12 @@ Outcome sheet_object_clear_sheet(SheetObject *so)
     return Outcome::DONE;
 }
 
+void sheet_object_placed(SheetObject *so)
+{
+    if (const auto placed = object_class<SheetObjectClass>(so)->placed)
+        placed(so);
+}
+
 Sheet *sheet_object_get_sheet(const SheetObject *so)
 {
     g_return_val_if_fail(IS_SHEET_OBJECT(so), nullptr);
@@ -444,11 +450,14 @@ void sheet_object_anchor_from_pts(SheetObjectAnchor *anchor, const Sheet *sheet,
     int cells[4];
     for (int i = 0; i < 4; ++i) {
         const bool is_col = i % 2 == 0;
+        const bool is_end = i >= 2; // on a border, it ends with the cell before
         const auto distance = is_col ? sheet_col_get_distance_pts : sheet_row_get_distance_pts;
-        int first = 0, behind = is_col ? SHEET_MAX_COLS : SHEET_MAX_ROWS; // the cell lies between them
+        // The cell lies between them.
+        int first = is_end ? cells[i - 2] : 0, behind = is_col ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
         while (behind - first > 1) {
             const int middle = (first + behind) / 2;
-            (distance(sheet, 0, middle) <= coords[i] ? first : behind) = middle;
+            const double start = distance(sheet, 0, middle);
+            ((is_end ? start < coords[i] : start <= coords[i]) ? first : behind) = middle;
         }
         cells[i] = first;
         const double size = distance(sheet, first, first + 1);

@@ -78,6 +78,7 @@ struct SheetObjectClass : GObjectClass {
     // The class's part of joining and leaving a sheet. An object that waits joins twice, without leaving before.
     Outcome (*set_sheet)(SheetObject *so, Sheet *sheet);
     Outcome (*clear_sheet)(SheetObject *so);
+    void (*placed)(SheetObject *so); // a person has just put it on its sheet, new or copied by itself; may be null
     SheetObjectView *(*new_view)(SheetObject *so, void *container);
     void (*populate_menu)(SheetObject *so, std::vector<SheetObjectAction> &actions);
     void (*user_config)(SheetObject *so, SheetControl *sc); // opens its dialog; null when it has none
@@ -109,6 +110,7 @@ GType sheet_object_view_get_type();
 // Joining takes a reference.
 Outcome sheet_object_set_sheet(SheetObject *so, Sheet *sheet);
 Outcome sheet_object_clear_sheet(SheetObject *so);
+void sheet_object_placed(SheetObject *so); // tells its class
 // For one that is on no sheet yet, but waits for its place or on the clipboard: what it reads goes where its cells go meanwhile.
 // References without a sheet mean this one.
 void sheet_object_follow_cells(SheetObject *so, Sheet *sheet);

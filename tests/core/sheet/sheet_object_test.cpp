@@ -367,7 +367,7 @@ TEST(SheetObject, CopiesStayBesideEachOtherAndKeepTheirSize)
     qdl_app_clipboard_cut_copy_obj(book.wbc, false, sheet_get_view(from, book.wbv), both);
     const PasteTarget target = {to, area("B1"), PASTE_ALL};
     ASSERT_FALSE(refused(clipboard_paste_region(qdl_app_clipboard_contents_get(), &target, nullptr)));
-    EXPECT_EQ(objects(to), "left:B1:B3 right:B1:C3");
+    EXPECT_EQ(objects(to), "left:B1:B2 right:B1:B3");
     double coords[4];
     sheet_object_position_pts_get(to->sheet_objects.front(), coords);
     EXPECT_NEAR(coords[2] - coords[0], 2 * 48, 0.1);
