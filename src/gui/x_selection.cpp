@@ -168,7 +168,8 @@ static CellRegion *parse_region(WorkbookControlGUI *wbcg, const PasteTarget &pt,
     return region;
 }
 
-// One cell or several with tabs between them, read like a file: "01067" keeps its zero. Quotes belong to the text of a single one.
+// One cell or several with tabs between them, read like a file: "01067" keeps its zero. Quotes are letters there: other programs
+// put them only around texts of several lines.
 static CellRegion *row_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt, const std::string &row)
 {
     const bool is_one = row.find('\t') == std::string::npos;
@@ -181,6 +182,7 @@ static CellRegion *row_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarge
     StfParseOptions po;
     po.parsetype = is_one ? PARSE_TYPE_FIXED : PARSE_TYPE_CSV;
     po.separator_chars = "\t";
+    po.stringindicator = '\n'; // which the row hasn't
     if (is_one)
         po.trim_spaces = 0;
     return parse_region(wbcg, pt, &po, row);

@@ -168,7 +168,11 @@ TEST(XSelection, PastesOneCellLikeSeveral)
 {
     const struct {
         const char *text, *shown;
-    } cases[] = {{"01067\n", "01067"}, {"\"Ah\", she said", "\"Ah\", she said"}, {"=3*4", "12"}, {"10:30 ", "10:30"}};
+    } cases[] = {{"01067\n", "01067"},
+                 {"\"Ah\", she said", "\"Ah\", she said"},
+                 {"\"Ah\" she said\t\"\t5", "\"Ah\" she said"},
+                 {"=3*4", "12"},
+                 {"10:30 ", "10:30"}};
     for (const auto &c : cases) {
         Window window("");
         gtk_clipboard_set_text(Window::clipboard(), c.text, -1);

@@ -47,11 +47,10 @@ static Value *value_in_column(const std::string &text, StyleFormat *chosen, cons
     return value->type == VALUE_STRING ? stf_field_value(text, chosen, date_conv) : value.release();
 }
 
-// Where days were chosen, "5/6" is one, and where numbers were, "1/2" is a half: the others of the column needn't tell.
-static bool is_chosen_pair(const std::string &text, const Value *value, const StyleFormat *chosen)
+// Where numbers were chosen, "1/2" is a half: the others of the column needn't tell.
+static bool is_chosen_fraction(const std::string &text, const Value *value, const StyleFormat *chosen)
 {
-    return is_look(chosen) && stf_is_pair(text) && value->fmt &&
-           style_format_is_date(value->fmt) == style_format_is_date(chosen);
+    return is_look(chosen) && stf_is_pair(text) && value->fmt && !style_format_is_date(value->fmt);
 }
 
 bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row,
@@ -60,7 +59,7 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
     g_return_val_if_fail(parseoptions != nullptr, false);
     g_return_val_if_fail(IS_SHEET(sheet), false);
     const TypingLocale locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
-    TextColumns columns;
+    TextColumns columns(parseoptions->locale.has_value());
     const auto forms = std::make_shared<TextForms>();
     const auto put = [&](int col, int row, const std::string &text) {
         Cell *cell = sheet_cell_fetch(sheet, col, row);
@@ -68,8 +67,8 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
             return put_formula(cell, text);
         StyleFormat *format = mstyle_get_format(cell_get_mstyle(cell));
         cell_set_value(cell, value_in_column(text, format, cell_date_conv(cell)));
-        if (format->family != FMT_TEXT && !is_chosen_pair(text, cell->value, format))
-            columns.add(col, cell, text, parseoptions->locale ? nullptr : format);
+        if (format->family != FMT_TEXT && !is_chosen_fraction(text, cell->value, format))
+            columns.add(col, cell, text, format);
         if (style_format_is_general(format))
             forms->add(cell->value, text);
     };
@@ -125,7 +124,7 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
                    ? mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row))
                    : nullptr;
     };
-    TextColumns columns;
+    TextColumns columns(parseoptions->locale.has_value());
     OwnedRegion region(cellregion_new(nullptr));
     region->cols = 1;
     region->rows = 0;
@@ -143,9 +142,9 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
             StyleFormat *chosen = chosen_for(i), *format = chosen ? chosen : format_at(col, region->rows);
             cell->value =
                 chosen ? value_in_column(cells[i], chosen, date_conv) : stf_field_value(cells[i], format, date_conv);
-            if (chosen ? is_look(chosen) && !is_chosen_pair(cells[i], cell->value, chosen)
+            if (chosen ? is_look(chosen) && !is_chosen_fraction(cells[i], cell->value, chosen)
                        : !format || style_format_is_general(format))
-                columns.add(col, cell.get(), cells[i], parseoptions->locale ? nullptr : chosen);
+                columns.add(col, cell.get(), cells[i], chosen);
             region->content.push_back({col++, region->rows, std::move(cell), {}});
         }
         region->cols = std::max(region->cols, col);

@@ -33,15 +33,26 @@ static bool lacks_year(const Cell *cell)
     return value->type == VALUE_INTEGER && value->fmt && style_format_lacks_year(value->fmt);
 }
 
+// Unlike 13/2 where the month comes first. The 30th of February is but a slip.
+static bool has_month(const std::string &pair)
+{
+    constexpr int MONTHS = 12;
+    return atoi(&pair[format_month_before_day() ? 0 : pair.find_first_of("/-") + 1]) <= MONTHS;
+}
+
 void TextColumns::add_number(Column &column, Cell *cell, const std::string &text)
 {
     const std::string size = text.substr(text.starts_with('-'));
-    const size_t mark = size.find_first_of(".,");
-    if (mark == size.npos || format_get_decimal()[0] == size[mark] || !are_digits(size.substr(0, mark)) ||
-        !are_digits(size.substr(mark + 1)))
+    const size_t mark = size.find_last_of(".,");
+    if (mark == size.npos || format_get_decimal()[0] == size[mark] || !are_digits(size.substr(mark + 1)))
+        return;
+    std::string whole = size.substr(0, mark);
+    const bool has_groups = std::erase(whole, format_get_decimal()[0]) > 0; // "1,250.500" in Germany
+    constexpr size_t THOUSANDTHS = 4;                                       // ".500"; "1,250.00" is but a slip
+    if (!are_digits(whole) || (has_groups && size.size() - mark != THOUSANDTHS))
         return;
     if (is_text(cell)) {
-        column.has_fraction |= mark == 1 && size[0] == '0';
+        column.has_fraction |= has_groups || whole == "0";
         ++column.no_thousands;
     } else {
         column.thousands.emplace_back(cell, text);
@@ -61,13 +72,14 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
 {
     columns.resize(std::max(columns.size(), size_t(col) + 1));
     Column &column = columns[size_t(col)];
-    column.is_exchanged |= chosen && has_other_order(chosen);
+    column.is_exchanged |= !has_country && chosen && has_other_order(chosen);
     if (std::string exchanged = with_day_and_month_exchanged(text); !exchanged.empty()) {
         column.exist_here &= !is_text(cell);
         column.exchanged.emplace_back(cell, std::move(exchanged));
     } else if (stf_is_pair(text)) {
-        column.no_days += is_text(cell);
-        column.has_day |= !is_text(cell) && stf_is_surely_day(text);
+        const bool is_chosen = chosen && style_format_is_date(chosen);
+        column.no_days += is_text(cell) && !(is_chosen && has_month(text));
+        column.has_day |= !is_text(cell) && (is_chosen || stf_is_surely_day(text));
         column.pairs.emplace_back(cell, text);
     } else if (lacks_year(cell)) {
         column.yearless.emplace_back(cell, text);
@@ -131,13 +143,14 @@ void TextColumns::settle_order(const QdlDateConventions *date_conv, TextForms *f
 
 // Each day is in its nearest year: in December "31/5" lies behind "7/6". Where they follow one another only in one year, they are
 // all of the present one.
-static void join_years(const TextFields &pairs, const QdlDateConventions *date_conv, TextForms *forms)
+static void join_years(TextFields pairs, const QdlDateConventions *date_conv, TextForms *forms)
 {
+    std::erase_if(pairs, [](const auto &field) { return is_text(field.first); }); // slips
     std::vector<int> nearest, joined;
     for (const auto &[cell, text] : pairs) {
         GDate day;
-        if (is_text(cell) || !datetime_value_to_g(&day, cell->value, date_conv))
-            return; // a slip
+        if (!datetime_value_to_g(&day, cell->value, date_conv))
+            return;
         nearest.push_back(value_get_as_int(cell->value));
         if (g_date_valid_dmy(g_date_get_day(&day), g_date_get_month(&day), GDateYear(present_year())))
             g_date_set_year(&day, GDateYear(present_year()));

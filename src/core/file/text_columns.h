@@ -4,8 +4,8 @@
 //   its year comes first or a country was chosen, too.
 // - Its days are read in one order: in that of the country, unless only the other one has all of a column. Where either has, it
 //   follows the columns beside it: who writes 23/12/2026 there means the 5th of December by 05/12/2026.
-// - Two numbers are a day only where nearly all of their column are, and one of them, such as 24/12 or 01/10, is nothing else: "5/6"
-//   may be a class.
+// - Two numbers are a day only where nearly all of their column are, and one of them, such as 24/12 or 01/10, is nothing else, or days
+//   were chosen: "5/6" may be a class.
 // - Days without their year are in the nearest one, as if they were typed, but all in the present one where they follow one another
 //   only there.
 // - "1.250" is no thousand where its column has "0.525" or "21.5", which were written with another country's point.
@@ -26,7 +26,8 @@ using TextFields = std::vector<std::pair<Cell *, std::string>>;
 
 class TextColumns {
 public:
-    // The cell has the field's value, as it is read alone. `chosen`, or null, is a format that tells the order of days.
+    explicit TextColumns(bool has_country) : has_country(has_country) {}
+    // The cell has the field's value, as it is read alone. `chosen`: the column's format, or null.
     void add(int col, Cell *cell, const std::string &text, const StyleFormat *chosen);
     // When all are there. `forms` may be null.
     void settle(const QdlDateConventions *date_conv, TextForms *forms) const;
@@ -42,12 +43,13 @@ private:
         TextFields yearless; // other days that lack their year
         TextFields thousands;
         size_t no_thousands = 0;
-        bool has_fraction = false; // such as "0.525", which is never a slip
+        bool has_fraction = false; // such as "0.525" or "1,250.500", which is never a slip
     };
     void add_number(Column &column, Cell *cell, const std::string &text);
     void settle_signs(const QdlDateConventions *date_conv) const;
     void settle_order(const QdlDateConventions *date_conv, TextForms *forms) const;
 
+    bool has_country; // that was chosen
     std::vector<Column> columns;
     TextFields signs_behind; // that may be marks
     bool has_sign_behind = false;

@@ -26,7 +26,7 @@ static bool is_lined_up(std::string_view record)
     return next != record.npos && record[wide - 1] != ',' && record[next] != ',';
 }
 
-// Where a separator stands in a text or a time: "Hello!", "10:30", and beside other separators "Lee, Ann".
+// Where a separator stands in a text, a time or an address: "Hello!", "10:30", "http://", "C:\a", and beside others "Lee, Ann".
 static bool is_punctuation(std::string_view record, size_t at, bool has_others)
 {
     const char next = at + 1 < record.size() ? record[at + 1] : '\0';
@@ -34,20 +34,13 @@ static bool is_punctuation(std::string_view record, size_t at, bool has_others)
     case '!':
         return next == ' ' || !next;
     case ':':
-        return at > 0 && g_ascii_isdigit(record[at - 1]) && g_ascii_isdigit(next);
+        return next == '\\' || record.substr(at).starts_with("://") ||
+               (at > 0 && g_ascii_isdigit(record[at - 1]) && g_ascii_isdigit(next));
     case ',':
         return next == ' ' && has_others;
     default:
         return false;
     }
-}
-
-// Whether this separator stands in a text between quotes, which another one parts from those before it: "Tea";"1,80".
-static bool stands_in_quotes(std::string_view record, size_t field, size_t separator)
-{
-    const std::string_view text = record.substr(field, separator - field);
-    return text.substr(std::min(text.find_first_not_of(' '), text.size())).starts_with('"') &&
-           std::ranges::count(text, '"') % 2 == 1;
 }
 
 namespace
@@ -159,6 +152,7 @@ struct Division {
     ptrdiff_t agreeing = 0; // records that have as many
     ptrdiff_t records = 0;
     bool moves_cells = false; // in a record whose texts stand apart, one is missing
+    bool tears = false;       // it stands in numbers or times, too
 };
 } // namespace
 
@@ -171,29 +165,35 @@ static Division divide(std::string_view data, const std::string &separator, bool
     (separator.size() > 1 ? po.separator_strings.emplace_back() : po.separator_chars) = separator;
     po.duplicates = runs;
 
+    // A text between quotes is one whichever character parts it from those before it.
+    StfParseOptions any;
+    any.parsetype = PARSE_TYPE_CSV;
+    any.separator_strings = po.separator_strings;
+    any.separator_chars = po.separator_chars + (runs ? "" : "\t,;|:");
+    any.duplicates = runs;
+
     std::vector<size_t> counts;
     bool is_table = separator[0] == ' ' && are_values_two(po, data);
     bool may_all_group = true, before_blanks = true;
     while (!data.empty() && counts.size() < ENOUGH) {
-        const StfRecord record = stf_parse_take_record(&po, data);
+        const StfRecord record = stf_parse_take_record(&any, data);
         if (record.text.empty())
             continue;
         is_table |= counts.empty() && is_heading_with_commas(record);
         const bool has_stronger = record.text.find_first_of(";|") != record.text.npos;
         const bool stands_apart = is_lined_up(record.text);
-        size_t count = 0, field = 0;
+        size_t count = 0;
         Word word;
         for (const size_t at : record.separators) {
-            if (stands_in_quotes(record.text, field, at)) {
-                count = 0;
-                break;
-            }
-            field = at + 1;
+            if (!record.text.substr(at).starts_with(separator))
+                continue;
             if (at >= word.end && !is_table)
                 word = word_around(record.text, at, has_stronger);
             if (word.separators == Role::BELONGS_TO_NUMBER ||
-                is_punctuation(record.text, at, has_stronger || stands_apart))
+                is_punctuation(record.text, at, has_stronger || stands_apart)) {
+                division.tears = true;
                 continue;
+            }
             ++count;
             may_all_group &= word.separators == Role::MAY_GROUP_DIGITS;
             before_blanks &= at + 1 == record.text.size() || record.text[at + 1] == ' ';
@@ -243,6 +243,11 @@ StfParseOptions *stf_parse_options_guess(std::string_view data, bool is_named_ta
     Division best;
     for (const char letter : {'\t', format_get_arg_sep(), format_get_col_sep(), ',', ';', '|', ':'})
         if (Division division = divide(data, {letter}, is_named_table); division.agreeing > best.agreeing)
+            best = std::move(division);
+    // With the blanks behind all others, it leaves numbers and times whole: "Ann, $1,250.50", "Tea: 8:30".
+    if (best.tears)
+        if (Division division = divide(data, best.options.separator_chars + ' ', is_named_table);
+            division.usual == best.usual && division.agreeing >= best.agreeing)
             best = std::move(division);
     // Texts are full of the others: hardly two records have equally many where words are listed.
     if (best.agreeing == 0)

@@ -254,6 +254,15 @@ static void append_quoted(const Grammar &grammar, std::string &cell, std::string
     cell += text;
 }
 
+// A ditto mark doesn't take the rows below it: a text of several lines is closed, no word follows, and no tabs stand in it.
+static bool is_quoted_text(const StfParseOptions *po, std::string_view text, std::string_view rest, StfTokenKind kind)
+{
+    if (text.find_first_of("\r\n") == text.npos)
+        return true;
+    const bool goes_on = !rest.empty() && (g_ascii_isalnum(rest[0]) || guchar(rest[0]) >= 0x80);
+    return kind == TOKEN_KIND_QUOTED && !goes_on && (po->separator_chars != "\t" || text.find('\t') == text.npos);
+}
+
 // Within a cell every line ends alike, whichever program has written it.
 static void unify_line_ends(std::string &cell)
 {
@@ -279,7 +288,8 @@ static std::string take_csv_cell(const Grammar &grammar, std::string_view &text,
             break;
         StfTokenKind kind;
         size_t length = next_token(text, po, grammar.quote, &kind);
-        if ((kind == TOKEN_KIND_QUOTED || kind == TOKEN_KIND_OPEN_QUOTE) && !may_open()) { // 27" opens no text
+        if ((kind == TOKEN_KIND_QUOTED || kind == TOKEN_KIND_OPEN_QUOTE) &&
+            !(may_open() && is_quoted_text(po, text.substr(0, length), text.substr(length), kind))) { // 27" opens none
             kind = TOKEN_KIND_PLAIN;
             length = quote;
         }

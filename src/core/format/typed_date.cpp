@@ -61,6 +61,11 @@ Value *read_date_in_format(StyleFormat *format, const char *text, const QdlDateC
     // "6.12" lacks its last dot, but in such a cell nothing else is meant.
     if (const std::string day = text; !value && style_format_is_date(format) && std::ranges::count(day, '.') == 1)
         value = read_date((day + '.').c_str(), date_conv);
+    // "12-28-26" may be a code elsewhere.
+    if (std::string day = text; !value && style_format_is_date(format) && std::ranges::count(day, '-') == 2) {
+        std::ranges::replace(day, '-', '/');
+        value = read_date(day.c_str(), date_conv);
+    }
     // "65:00" and "1:32" are minutes also where these go up to 59, or the seconds have decimals.
     if (!value && pattern && !pattern->kinds.empty() &&
         (pattern->kinds.front() == CAPTURE_MINUTE || pattern->kinds.front() == CAPTURE_TOTAL_MINUTES))

@@ -52,7 +52,8 @@ TEST(TextParse, DividesSeparatedValues)
         {"\"a\"\"b\",c", "a\"b|c\n"},
         {"\"a\"\"b\",c", "ab|c\n", false, false},
         {"a,,,b\n,a", "a|b\n|a\n", true},
-        {"a,\"open\nto the end", "a|open\nto the end\n"},
+        {"a,\"open\nto the end", "a|\"open\nto the end\n"}, // no other row is lost to it
+        {"\"Old one,1\n\"New\" one,2\n\"two\nlines\",3", "\"Old one|1\nNew one|2\ntwo\nlines|3\n"},
         {"\"a\r\nb\rc\",d\r\n", "a\nb\nc|d\n"},
         {"a::b,c", "a|b|c\n"},
         {"1ä2,©¤", "1|2|©¤\n"}, // one of the bytes of "ä" is in the others too
@@ -66,6 +67,8 @@ TEST(TextParse, DividesSeparatedValues)
         po.indicator_2x_is_single = c.doubled;
         EXPECT_EQ(parsed(&po, c.data), c.rows) << c.data;
     }
+    const OwnedParseOptions po(stf_parse_options_guess("Tea\t1\n\"\t2\n\"\t3\n")); // ditto marks
+    EXPECT_EQ(parsed(po.get(), "Tea\t1\n\"\t2\n\"\t3\n\"a\nb\"\t4\n"), "Tea|1\n\"|2\n\"|3\na\nb|4\n");
 }
 
 TEST(TextParse, DividesFixedColumns)
@@ -99,12 +102,19 @@ TEST(TextParse, GuessesSeparators)
         {"12,50;Rent, power\n-3,00;Bread\n7:10,00;Wine", ";"},
         {"x,a;b;c\ny,d\nz,e;f", ","},
         {"1,\"two\nlines, here\"\n2,\"one; line\"", ","},
+        {"Ann,\"Tel: 1\nFax: 2\nWeb: x\"\nBob,\"Tel: 3\nFax: 4\nWeb: y\"", ","},
+        {"\"Tel: 1\nFax: 2\nWeb: x\";Ann\n\"Tel: 3\nFax: 4\nWeb: y\";Bob", ";"},
         {"09:00\tTalk, tea\n10:30\tWalk", "\t"},
         {"a, b|1\nc|2\nd, e, f|3", "|"},
         {"10:30\n11:45", ""},
+        {"http://a.de/b\nhttps://c.de/d", ""},
+        {"C:\\a.jpg\nC:\\b.jpg", ""},
+        {"photos:/home/ann\nmusic:/srv", ":"},
+        {"ann:x:12:5:/home/ann\nbob:x:7:11:/home/bob", ":"},
         {"#REF!\nHello!", ""},
         {"\n\n\na;b\n\n\n1;2", ";"},
         {"Name, first name;Born\nLee, Ann;1980", ";"},
+        {"Lee, Ann\nMay, Bob", ","},
         {"1 2 3\n4 5 6", " "},
         {"Amount\n1,200.00\n950.00\n12,345.67", ""},
         {"1,200\n2,350\n3,120", ","},
@@ -193,6 +203,9 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
         {"Artikel    Preis      Summe\nTee         0,45   1.234,50\nTrauben     2,60      -1,80\n",
          "Artikel|Preis|Summe\nTee|0,45|1.234,50\nTrauben|2,60|-1,80\n"},
         {"Kaffee 2,50\nTee 1,80\n", "Kaffee|2,50\nTee|1,80\n"},
+        {"Anna, 12,50 €\nBob, 8,00 €\nKim, 7,25 €\n", "Anna|12,50 €\nBob|8,00 €\nKim|7,25 €\n"},
+        {"Tee, Kanne 4,50\nSaft, Glas 3,20\n", "Tee|Kanne 4,50\nSaft|Glas 3,20\n"},
+        {"Tee: 8:30\nSaft: 19:00\n", "Tee|8:30\nSaft|19:00\n"},
         {"Milch 1,5 l\nBrot\nKäse\nEier, zehn\n", "Milch 1,5 l\nBrot\nKäse\nEier, zehn\n"}};
     for (const auto &[data, rows] : tables)
         EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(data)).get(), data), rows);
@@ -265,6 +278,7 @@ TEST(TextParse, AChosenFormatSaysWhatFieldsAre)
                                               {"0.00", "1/2\n3/4", "0.50 0.75"},
                                               {"0", "1-2\n2-3", "1-2 2-3"}, // results
                                               {"d-mmm", "5/6\n7/8", "6-May 8-Jul"},
+                                              {"d/m/yy", "1/2\n13/2\n25/12", "1/2 13/2 25/12"}, // of another country
                                               {"h:mm", "2026-12-14T14:02:00\n2026-12-15T09:10:00", "14:02 9:10"}}) {
         StfParseOptions po;
         po.parsetype = PARSE_TYPE_CSV;
@@ -276,6 +290,21 @@ TEST(TextParse, AChosenFormatSaysWhatFieldsAre)
                     format_value(po.columns[0].format.get(), copy.cell->value, nullptr, -1, nullptr);
         EXPECT_EQ(text, shown) << format;
     }
+}
+
+TEST(TextParse, DaysOfOneYearStayInItAlsoWhereDaysWereChosen)
+{
+    core_start();
+    StfParseOptions po;
+    po.parsetype = PARSE_TYPE_CSV;
+    po.columns.emplace_back(true, OwnedFormat(style_format_new_XL("m/d/yyyy", false)));
+    const OwnedRegion region(stf_parse_region(&po, "1/15\n2/30\n4/20\n7/10\n10/9\n12/28", nullptr, {0, 0}));
+    std::vector<double> days;
+    for (const CellCopy &copy : region->content)
+        if (copy.cell->value->type != VALUE_STRING) // the 30th of February
+            days.push_back(value_get_as_float(copy.cell->value));
+    EXPECT_EQ(days.size(), 5);
+    EXPECT_TRUE(std::ranges::is_sorted(days));
 }
 
 TEST(TextFormat, SavedSheetComesBack)
@@ -413,6 +442,8 @@ TEST(TextFormat, ThePointsOfAColumnMeanOneThing)
 {
     const CommaLocale locale;
     EXPECT_EQ(after_a_round("0.525\n-1.250\n12.000\n", "x"), "0.525\n-1.250\n12.000\n\n\n\n\n\nx\n");
+    const std::string freight = "\"1,250.500\"\n985.125\n\n\n\n\n\n\n";
+    EXPECT_EQ(after_a_round(freight, "x"), freight + "x\n");
     std::string parcels = "0.525\n";
     for (int i = 0; i < 12; ++i)
         parcels += "1.250\n";
@@ -420,6 +451,7 @@ TEST(TextFormat, ThePointsOfAColumnMeanOneThing)
         EXPECT_EQ(sheet_cell_get_value(wb->sheets.front(), 0, 12)->type, VALUE_STRING);
     });
     EXPECT_EQ(after_a_round("1.250\n12.000\n", "=A1+A2"), "1250\n12000\n\n\n\n\n\n\n13250\n");
+    EXPECT_EQ(after_a_round("1.250\n12.000\n\"1,299.00\"\n", "=A1+A2"), "1250\n12000\n\"1,299.00\"\n\n\n\n\n\n13250\n");
 }
 
 TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)

@@ -536,7 +536,9 @@ TEST(TypedText, AShortYearStandsWhereTheCountryHasIt)
                                                         {"nl_NL", "yyyy-mm-dd", "3-2-27", "2027-02-03"},
                                                         {"en_GB", "yyyy/mm/dd", "03/02/27", "2027/02/03"},
                                                         {"en_GB", "yyyy/mm/dd", "98/12/28", "1998/12/28"},
-                                                        {"sv_SE", "yyyy-mm-dd", "26-12-28", "2026-12-28"}}) {
+                                                        {"sv_SE", "yyyy-mm-dd", "26-12-28", "2026-12-28"},
+                                                        {"en_US", "m/d/yy", "12-28-26", "12/28/26"},
+                                                        {"it_IT", "dd/mm/yyyy", "31-12-26", "31/12/2026"}}) {
         const SessionIn session(country);
         const OwnedFormat look(style_format_new_XL(format, false));
         const OwnedValue value(format_match(typed, look.get(), nullptr));
