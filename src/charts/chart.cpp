@@ -163,37 +163,56 @@ static bool may_add_axis(const OvgObject *parent, OvgAxisType type)
 }
 
 template <OvgAxisType type>
+static bool may_remove_axis(const OvgObject *axis)
+{
+    return ovg_axis_contributors(static_cast<const OvgAxis *>(axis)).empty() ||
+           ovg_chart_get_axis(chart_of(axis->parent), type).size() > 1;
+}
+
+// On the other side, where it has room, and for the newest plot, where others stay with the first one.
+template <OvgAxisType type>
+static void axis_begins(OvgObject *parent, OvgObject *child)
+{
+    auto *axis = static_cast<OvgAxis *>(child);
+    const std::vector<OvgAxis *> axes = ovg_chart_get_axis(chart_of(parent), type);
+    if (axes.size() == 2 && axes[0]->pos == OVG_AXIS_AT_LOW)
+        axis->pos = OVG_AXIS_AT_HIGH;
+    if (const auto &plots = ovg_axis_contributors(axes[0]); plots.size() > 1)
+        ovg_plot_set_axis(plots.front(), axis);
+}
+
+// Another one serves its plots from then on.
+template <OvgAxisType type>
+static void axis_leaves(OvgObject *parent, OvgObject *child)
+{
+    auto *axis = static_cast<OvgAxis *>(child);
+    std::erase(chart_of(parent)->axes, axis);
+    if (const std::vector<OvgAxis *> axes = ovg_chart_get_axis(chart_of(parent), type); axes.size() > 1)
+        for (OvgPlot *plot : std::vector(ovg_axis_contributors(axis)))
+            ovg_plot_set_axis(plot, axes[axes[0] == axis]);
+    ovg_axis_clear_contributors(axis);
+}
+
+template <OvgAxisType type>
 static constexpr OvgObjectRole axis_role(const char *id, unsigned priority)
 {
-    return {
-        .id = id,
-        .child_type = "OvgAxis",
-        .priority = priority,
-        .allowed_positions = OVG_POS_SPECIAL,
-        .initial_position = OVG_POS_SPECIAL,
-        .naming_rule = OVG_NAMING_BY_ROLE,
-        .may_add = [](const OvgObject *parent) { return may_add_axis(parent, type); },
-        .may_remove =
-            [](const OvgObject *child) { return ovg_axis_contributors(static_cast<const OvgAxis *>(child)).empty(); },
-        .post_add =
-            [](OvgObject *parent, OvgObject *child) {
-                auto &axes = chart_of(parent)->axes;
-                g_object_set(child, "type", int(type), nullptr);
-                axes.insert(axes.begin(), static_cast<OvgAxis *>(child));
-            },
-        .begin =
-            [](OvgObject *parent, OvgObject *child) { // on the other side, where it has room
-                const std::vector<OvgAxis *> axes = ovg_chart_get_axis(chart_of(parent), type);
-                if (axes.size() == 2 && axes[0]->pos == OVG_AXIS_AT_LOW)
-                    static_cast<OvgAxis *>(child)->pos = OVG_AXIS_AT_HIGH;
-            },
-        .pre_remove =
-            [](OvgObject *parent, OvgObject *child) {
-                auto *axis = static_cast<OvgAxis *>(child);
-                ovg_axis_clear_contributors(axis);
-                std::erase(chart_of(parent)->axes, axis);
-            },
-        .user = type};
+    return {.id = id,
+            .child_type = "OvgAxis",
+            .priority = priority,
+            .allowed_positions = OVG_POS_SPECIAL,
+            .initial_position = OVG_POS_SPECIAL,
+            .naming_rule = OVG_NAMING_BY_ROLE,
+            .may_add = [](const OvgObject *parent) { return may_add_axis(parent, type); },
+            .may_remove = may_remove_axis<type>,
+            .post_add =
+                [](OvgObject *parent, OvgObject *child) {
+                    auto &axes = chart_of(parent)->axes;
+                    g_object_set(child, "type", int(type), nullptr);
+                    axes.insert(axes.begin(), static_cast<OvgAxis *>(child));
+                },
+            .begin = axis_begins<type>,
+            .pre_remove = axis_leaves<type>,
+            .user = type};
 }
 
 static constexpr OvgObjectRole title_role(const char *id, const char *child_type, unsigned priority, OvgObjectPos pos)

@@ -33,13 +33,18 @@ static OvgViewAllocation allocate_axes(OvgView *view)
                 inner.x += req.w;
         }
     }
+    // The labels beside the vertical axes leave the horizontal ones less room than the chart has.
     OvgViewPadding padding;
-    for (OvgView *child : view->children) {
-        if (!is_axis(child))
-            continue;
-        const OvgViewPadding own = ovg_axis_view_padding_request(child, &inner);
-        padding = {std::max(padding.wr, own.wr), std::max(padding.hb, own.hb), std::max(padding.wl, own.wl),
-                   std::max(padding.ht, own.ht)};
+    for (const OvgAxisType type : {OVG_AXIS_Y, OVG_AXIS_X}) {
+        OvgViewAllocation room = inner;
+        room.w -= padding.wl + padding.wr;
+        for (OvgView *child : view->children) {
+            if (!is_axis(child) || axis_of(child)->type != type)
+                continue;
+            const OvgViewPadding own = ovg_axis_view_padding_request(child, &room);
+            padding = {std::max(padding.wr, own.wr), std::max(padding.hb, own.hb), std::max(padding.wl, own.wl),
+                       std::max(padding.ht, own.ht)};
+        }
     }
     inner.x += padding.wl;
     inner.y += padding.ht;

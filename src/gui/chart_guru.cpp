@@ -71,8 +71,10 @@ static std::string written(const OvgDataset *set, int dim_i, const OvData *data)
                                                          value_get_as_float(constant))
                               : constant && constant->type == VALUE_STRING ? value_peek_string(constant)
                                                                            : text;
+    // A bound that was typed is a fraction to the program, and a whole number once it comes from a file.
+    const OwnedExpr bound(is_bound ? qdl_expr_new_constant(value_new_float(value_get_as_float(constant))) : nullptr);
     for (const std::string &way : {plain, text})
-        if (qdl_expr_equal(read_scalar(set, dim_i, way.c_str(), sheet).get(), expr))
+        if (qdl_expr_equal(read_scalar(set, dim_i, way.c_str(), sheet).get(), bound ? bound.get() : expr))
             return way;
     return "=" + text;
 }

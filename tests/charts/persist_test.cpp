@@ -96,6 +96,15 @@ TEST(ChartFile, KeepsThePlotsOnTheirAxes)
     const std::string text = written(c.graph.get());
     EXPECT_EQ(numbers(read(text).get()), "010");
     EXPECT_EQ(text.find("axis\">0<"), std::string::npos);
+    StubChart late;
+    late.add_series(late.add_plot(), {1, 2});
+    late.add_series(late.add_plot(), {1000, 2000});
+    OvgObject *later = late.add("Y-Axis"); // for the newest plot
+    EXPECT_EQ(numbers(late.graph.get()), "01");
+    EXPECT_TRUE(ovg_object_is_deletable(later));
+    ovg_object_clear_parent(later);
+    g_object_unref(later);
+    EXPECT_EQ(numbers(late.graph.get()), "00");
 }
 
 TEST(ChartFile, KeepsPlotsOfMissingModules)

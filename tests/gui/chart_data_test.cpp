@@ -1,5 +1,7 @@
 #include "charts/dataset.h"
+#include "core/formula/parser.h"
 #include "core/sheet/cell_store.h"
+#include "objects/chart_data.h"
 #include "support/real_window.h"
 #include "support/stub_renderer.h"
 #include "widgets/expr_entry.h"
@@ -56,6 +58,26 @@ TEST(ChartDataField, StoresWhatWasTypedWhenItsPageIsLeft)
             ovg_data_allocator_editor(OVG_DATA_ALLOCATOR(f.wbcg), f.title, 0, OVG_DATA_KIND_SCALAR));
         EXPECT_STREQ(qdl_expr_entry_get_text(QDL_EXPR_ENTRY(again.get())), shown_again);
         gtk_widget_destroy(f.dialog);
+    }
+}
+
+TEST(ChartDataField, ShowsABoundFromAFileAsItWasTyped)
+{
+    RealWindow w;
+    StubChart chart;
+    chart.add_plot();
+    OvgDataset *axis = OVG_DATASET(chart.axis(OVG_AXIS_Y));
+    ParsePos pos;
+    Sheet *sheet = wbcg_cur_sheet(w.wbcg);
+    for (const char *bound : {"350", "0.5"}) {
+        ovg_dataset_set_dim(
+            axis, 1,
+            qdl_ov_data_scalar_new_expr(sheet, qdl_expr_parse_str(bound, parse_pos_init_sheet(&pos, sheet),
+                                                                  QdlExprParseFlags(0), qdl_expr_conventions_default,
+                                                                  nullptr)));
+        const Ref field =
+            Ref<GtkWidget>::sink(ovg_data_allocator_editor(OVG_DATA_ALLOCATOR(w.wbcg), axis, 1, OVG_DATA_KIND_SCALAR));
+        EXPECT_STREQ(qdl_expr_entry_get_text(QDL_EXPR_ENTRY(field.get())), bound);
     }
 }
 
