@@ -42,14 +42,12 @@ static void insert_rows(WorkbookControlGUI *wbcg)
 
 static void edit_now(WorkbookControlGUI *wbcg, StyleFormat *format, Value *(*now)(time_t, const QdlDateConventions *))
 {
-    const bool was_editing = wbcg_is_editing(wbcg);
-    if (!wbcg_edit_start(wbcg, false, false))
+    const bool is_new = !wbcg_is_editing(wbcg); // it is as if typed then: arrows lead to the next cell
+    if (!wbcg_edit_start(wbcg, is_new, is_new))
         return;
     const QdlDateConventions *conv = workbook_date_conv(wb_control_workbook(wbcg));
     const OwnedValue value(now(time(nullptr), conv));
     GtkEntry *entry = wbcg_get_entry(wbcg);
-    if (!was_editing)
-        gtk_entry_set_text(entry, "");
     gtk_editable_delete_selection(GTK_EDITABLE(entry));
     g_signal_emit_by_name(entry, "insert-at-cursor", format_value(format, value.get(), nullptr, -1, conv).c_str());
 }

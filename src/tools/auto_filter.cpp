@@ -121,18 +121,31 @@ static std::optional<std::pair<double, double>> days_between(const Sheet *sheet,
     return days;
 }
 
-// "20/07" is meant in the year of the column's days, such as last season's, unless it would leave none of them by far: "less than
-// 5/01" for what is due in December.
+static bool has_text(const Sheet *sheet, const Range &cells, const char *text)
+{
+    bool found = false;
+    sheet_look_at_cells(sheet, cells, [&](const Cell *cell) {
+        found |= cell->value->type == VALUE_STRING && strcmp(value_peek_string(cell->value), text) == 0;
+    });
+    return found;
+}
+
+// "3-14" is a part where the column has that text. "20/07" is meant in the year of the column's days, such as last season's, unless
+// it would leave none of them by far: "less than 5/01" for what is due in December.
 FilterComparison FilterDialog::comparison(const char *choice, const char *value) const
 {
     FilterComparison read = filter_comparison_read(chosen(choice), text(value), format(), dates());
-    const StyleFormat *typed = read.value ? read.value->fmt : nullptr;
-    GDate day, first, last;
-    if (!typed || !style_format_lacks_year(typed) || !field->sheet ||
-        !datetime_value_to_g(&day, read.value.get(), dates()))
+    if (!read.value || read.value->type == VALUE_STRING || !field->sheet)
         return read;
     const CellPos &header = sheet_object_get_anchor(field.get())->cell_bound.start;
-    const auto days = days_between(sheet, {{header.col, header.row + 1}, {header.col, field->filter->r.end.row}});
+    const Range cells = {{header.col, header.row + 1}, {header.col, field->filter->r.end.row}};
+    if ((read.op == FILTER_OP_EQUAL || read.op == FILTER_OP_NOT_EQUAL) && has_text(sheet, cells, text(value)))
+        return {read.op, OwnedValue(value_new_string(text(value)))};
+    const StyleFormat *typed = read.value->fmt;
+    GDate day, first, last;
+    if (!typed || !style_format_lacks_year(typed) || !datetime_value_to_g(&day, read.value.get(), dates()))
+        return read;
+    const auto days = days_between(sheet, cells);
     if (!days)
         return read;
     datetime_serial_to_g(&first, int(days->first), dates());

@@ -462,6 +462,10 @@ TEST(InsertActions, TodayIsTypedIntoTheCell)
     window.choose("InsertCurrentDate");
     window.type("\n=A1>46000\n");
     EXPECT_EQ(window.book.value("A2"), "TRUE");
+    window.choose("InsertCurrentDate");
+    window.key(GDK_KEY_Right); // as after what is typed, to the next cell
+    window.type("=A3>46000\n");
+    EXPECT_EQ(window.book.value("B3"), "TRUE");
 }
 
 TEST(InsertActions, TodayJoinsWhatIsBeingTyped)

@@ -287,3 +287,17 @@ TEST_F(DialogTest, AFilterHidesWhatTheConditionRefuses)
     EXPECT_FALSE(sheet_row_get_info(sheet, 1)->is_seen());
     EXPECT_TRUE(sheet_row_get_info(sheet, 2)->is_seen());
 }
+
+TEST_F(DialogTest, AFilterFindsAPartWhoseNumberLooksLikeADay)
+{
+    RealWindow window("part\n'3-14\nK200\n'1E5");
+    Sheet *sheet = window.book.sheet();
+    const Range table = {{0, 0}, {0, 3}};
+    dialog_auto_filter(window.wbcg, qdl_filter_new(sheet, &table), 0, true, nullptr);
+    const OpenDialog dialog(window, "autofilter");
+    gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["op0"]), 1); // is equal to
+    dialog.type("value0", "3-14");
+    dialog.press("ok_button");
+    EXPECT_TRUE(sheet_row_get_info(sheet, 1)->is_seen());
+    EXPECT_FALSE(sheet_row_get_info(sheet, 3)->is_seen());
+}

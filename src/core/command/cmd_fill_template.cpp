@@ -1,6 +1,7 @@
 #include "core/command/cmd_fill_template.h"
 
 #include "base/text.h"
+#include "core/command/colrow_changes.h"
 #include "core/command/command.h"
 #include "core/format/format.h"
 #include "core/formula/recalc.h"
@@ -115,8 +116,8 @@ Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
     for (size_t number = 0; number < count; ++number) {
         Sheet *copy = workbook_sheet_add(wb_control_workbook(wbc), nullptr, false);
         made.add(copy);
-        colrow_set_states(copy, true, zone.start.col, cols);
-        colrow_set_states(copy, false, zone.start.row, heights);
+        colrow_states_restore(copy, true, zone.start.col, cols);
+        colrow_states_restore(copy, false, zone.start.row, heights);
         copy->print_info.reset(print_info_dup(source->print_info.get()));
         const PasteTarget pt = {copy, zone, PASTE_CONTENT | PASTE_FORMATS | PASTE_RESTORE};
         (void)clipboard_paste_region(contents.get(), &pt, QDL_CMD_CONTEXT(wbc));

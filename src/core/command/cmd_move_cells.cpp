@@ -525,14 +525,14 @@ Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, boo
 static Outcome shift_cells(WorkbookControl *wbc, Sheet *sheet, const Range &origin, int cols, int rows,
                            const std::string &descriptor)
 {
-    if ((!cols && !rows) || !range_valid(&origin)) // from the last column or row on none moves
+    Range destination = origin;
+    // From the last column or row on none moves, nor does the first one go back.
+    if ((!cols && !rows) || !range_valid(&origin) || range_translate(&destination, cols, rows))
         return Outcome::REFUSED;
     const QdlExprRelocateInfo info = {
         .origin = origin, .origin_sheet = sheet, .target_sheet = sheet, .col_offset = cols, .row_offset = rows};
     const int first = cols ? origin.start.col : origin.start.row, count = cols + rows;
     const ColRowShift shift(cols, count > 0, {{std::min(first, first + count), std::max(first, first + count) - 1}});
-    Range destination = origin;
-    range_translate(&destination, cols, rows);
     const bool forward = count > 0;
     const Range &before = forward ? origin : destination, &behind = forward ? destination : origin;
     const Range between = cols ? Range{{before.end.col + 1, origin.start.row}, {behind.start.col - 1, origin.end.row}}

@@ -523,11 +523,10 @@ void sheet_filter_guess_region(const Sheet *sheet, Range *region)
         if (!sheet_is_cell_empty(sheet, col, bottom)) // else there is nothing down to the sheet's end
             region->end.row = std::max(region->end.row, bottom);
     }
-    // Each column may have a gap somewhere. The table ends where a whole row is empty, or with its total.
-    for (int above = row; region->end.row < SHEET_MAX_ROWS - 1; above = region->end.row++) {
-        const Range next = {{first, region->end.row + 1}, {last, region->end.row + 1}};
-        if (sheet_is_region_empty(sheet, &next) ||
-            last_row_above_totals(sheet, below_header(*region), above) < region->end.row)
+    // Each column may have a gap somewhere. The table ends where a whole row is empty.
+    for (Range next = *region; region->end.row < SHEET_MAX_ROWS - 1; ++region->end.row) {
+        next.start.row = next.end.row = region->end.row + 1;
+        if (sheet_is_region_empty(sheet, &next))
             break;
     }
     region->end.row = last_row_above_totals(sheet, below_header(*region), row);

@@ -15,6 +15,7 @@
 #include "core/sheet/sheet_object.h"
 #include "core/sheet/sheet_update.h"
 #include "core/sheet/solver_param.h"
+#include "core/style/hyperlink.h"
 #include "core/style/sheet_style.h"
 #include "core/value/date.h"
 #include "core/workbook/clipboard.h"
@@ -251,6 +252,28 @@ static OwnedRelocationUndo relocate_moved(const QdlExprRelocateInfo &move, const
     return relocation_undo_join(std::move(undo), dependents_relocate(&move));
 }
 
+// What comes in looks like the cells before it, as whole columns and rows do.
+static void style_inserted_cells(Sheet *sheet, const Range &moved, const ColRowShift &shift)
+{
+    Range inserted = moved, before = moved;
+    if (shift.is_cols) {
+        before.start.col = before.end.col = moved.start.col - 1;
+        inserted.end.col = before.end.col + shift.total();
+    } else {
+        before.start.row = before.end.row = moved.start.row - 1;
+        inserted.end.row = before.end.row + shift.total();
+    }
+    if (before.start.col < 0 || before.start.row < 0)
+        return;
+    const StyleList styles = sheet_style_get_list(sheet, &before);
+    for (int i = 0; i < shift.total(); ++i) {
+        const CellPos corner = {inserted.start.col + (shift.is_cols ? i : 0),
+                                inserted.start.row + (shift.is_cols ? 0 : i)};
+        sheet_style_set_list(sheet, &corner, false, styles);
+    }
+    sheet_links_remove(sheet, inserted);
+}
+
 void sheet_move_range(const QdlExprRelocateInfo *rinfo, const ColRowShift *shift, OwnedRelocationUndo *reloc_storage,
                       QdlCmdContext *cc)
 {
@@ -280,6 +303,8 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, const ColRowShift *shift
     sheet_put_fillings(target_sheet, fillings, rinfo->col_offset, rinfo->row_offset);
 
     sheet_style_relocate(rinfo);
+    if (shift && shift->is_insert && !rinfo->is_return)
+        style_inserted_cells(target_sheet, rinfo->origin, *shift);
     if (const int days = datetime_serial_shift(workbook_date_conv(origin_sheet->workbook),
                                                workbook_date_conv(target_sheet->workbook)))
         sheet_each_cell(target_sheet, destination, [&](Cell *cell) {

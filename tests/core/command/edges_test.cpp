@@ -681,8 +681,14 @@ TEST(Shifting, MovesCellsAsideAndSavesThoseThatFallOff)
 {
     TestBook book("\n1 | 2 | 3\n");
     book.type("IV2", "last");
+    QdlStyle *bold = mstyle_new();
+    mstyle_set_font_bold(bold, true);
+    const Range b2 = {{1, 1}, {1, 1}};
+    sheet_apply_style(book.sheet(), &b2, bold);
     const std::string before = snapshot(book.wb);
     cmd_shift_rows(book.wbc, book.sheet(), 2, 1, 3, 3);
+    for (const auto &[col, looks_like_b] : {std::pair{2, true}, {4, true}, {5, false}})
+        EXPECT_EQ(mstyle_get_font_bold(sheet_style_get(book.sheet(), col, 1)), looks_like_b);
     EXPECT_EQ(book.value("F2") + book.value("B2") + book.value("IV2"), "32");
     EXPECT_EQ(book.wb->undo_commands.front()->descriptor, "Shift rows 2:4");
     command_undo(book.wbc);

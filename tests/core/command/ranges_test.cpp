@@ -10,6 +10,7 @@
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_sort.h"
 #include "core/command/command.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sort.h"
 #include "core/workbook/workbook.h"
@@ -169,6 +170,7 @@ TEST(Letters, AreWrittenForRowsSeenAndReadTheRestOfTheTemplate)
     const Range table = area("A1:B4");
     qdl_filter_set_condition(qdl_filter_new(members, &table), 0,
                              qdl_filter_condition_new_single(FILTER_OP_NOT_EQUAL, value_new_string("Bob")), true);
+    colrow_set_visibility(book.sheet(), true, false, 2, 2);
     std::vector<OwnedValue> fields, data;
     for (const char *field : {"A1", "B1"})
         fields.push_back(cells(book, field));
@@ -184,6 +186,7 @@ TEST(Letters, AreWrittenForRowsSeenAndReadTheRestOfTheTemplate)
     EXPECT_EQ(text(1), cell_get_rendered_text(book.cell("Members!B4")));
     EXPECT_EQ(value_get_as_float(sheet_cell_get_value(last, 2, 0)), 3 * (45297 + 30)) << "the rate beside the template";
     EXPECT_EQ(value_get_as_float(sheet_cell_get_value(last, 3, 0)), 2 * (45297 + 30));
+    EXPECT_FALSE(sheet_colrow_get_info(last, 2, true)->is_seen()) << "nor is the rate for others to see";
 }
 
 TEST(Undo, RedoesAFormulaWhoseSheetHasAnotherName)

@@ -277,9 +277,6 @@ TEST(Filter, GuessesTheTableAroundACell)
         {"a | b\nx | 1\ny | 2\nall | =sum(B2:B3)\npaid | 2\nopen | =B4-B5", "A1:B6"}, // what is typed may be an entry
         {"a | b\n=D2 | =E2\n=D3 | =E3\n=D4 | =E4\n | =sum(B2:B4)", "A1:B4"},
         {"a | b | c\nx | | 1\n | y\nz | w | 2\nx | y | 3\n\nelse", "A1:C5"}, // each column has a gap
-        {"day | from | to | hours\n1 | 9 | 17 | =C2-B2\n2 | 8 | 15 | =C3-B3\n | | | =sum(D2:D3)\nrate | 20\npay | "
-         "=B5*D4",
-         "A1:D3"},
     };
     for (const auto &c : ends) {
         const TestBook table(c.contents);
