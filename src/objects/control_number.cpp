@@ -159,8 +159,7 @@ static GtkOrientation orientation(const SheetObject *so)
 {
     const Range *r = sheet_object_get_range(so);
     bool lies = range_width(r) > range_height(r);
-    if (so->sheet && !lies &&
-        range_height(r) == 1) { // most cells are wider than high: nobody could move one that stands there
+    if (so->sheet && range_is_singleton(r)) { // nobody could move one that stands in a low cell
         double edges[4];
         sheet_object_position_pts_get(so, edges);
         lies = edges[2] - edges[0] > 2 * (edges[3] - edges[1]);

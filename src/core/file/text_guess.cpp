@@ -176,17 +176,16 @@ static Division divide(std::string_view data, const std::string &separator, bool
     bool is_table = separator[0] == ' ' && are_values_two(po, data);
     bool may_all_group = true, before_blanks = true;
     while (!data.empty() && counts.size() < ENOUGH) {
-        const StfRecord record = stf_parse_take_record(&any, data);
+        StfRecord record = stf_parse_take_record(&any, data);
         if (record.text.empty())
             continue;
+        std::erase_if(record.separators, [&](size_t at) { return !record.text.substr(at).starts_with(separator); });
         is_table |= counts.empty() && is_heading_with_commas(record);
         const bool has_stronger = record.text.find_first_of(";|") != record.text.npos;
         const bool stands_apart = is_lined_up(record.text);
         size_t count = 0;
         Word word;
         for (const size_t at : record.separators) {
-            if (!record.text.substr(at).starts_with(separator))
-                continue;
             if (at >= word.end && !is_table)
                 word = word_around(record.text, at, has_stronger);
             if (word.separators == Role::BELONGS_TO_NUMBER ||

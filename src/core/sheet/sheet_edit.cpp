@@ -255,23 +255,16 @@ static OwnedRelocationUndo relocate_moved(const QdlExprRelocateInfo &move, const
 // What comes in looks like the cells before it, as whole columns and rows do.
 static void style_inserted_cells(Sheet *sheet, const Range &moved, const ColRowShift &shift)
 {
-    Range inserted = moved, before = moved;
-    if (shift.is_cols) {
-        before.start.col = before.end.col = moved.start.col - 1;
-        inserted.end.col = before.end.col + shift.total();
-    } else {
-        before.start.row = before.end.row = moved.start.row - 1;
-        inserted.end.row = before.end.row + shift.total();
-    }
-    if (before.start.col < 0 || before.start.row < 0)
+    Range line = moved; // one column or row
+    (shift.is_cols ? line.end.col : line.end.row) = shift.is_cols ? moved.start.col : moved.start.row;
+    if (range_translate(&line, -shift.is_cols, -!shift.is_cols))
         return;
-    const StyleList styles = sheet_style_get_list(sheet, &before);
+    const StyleList styles = sheet_style_get_list(sheet, &line);
     for (int i = 0; i < shift.total(); ++i) {
-        const CellPos corner = {inserted.start.col + (shift.is_cols ? i : 0),
-                                inserted.start.row + (shift.is_cols ? 0 : i)};
-        sheet_style_set_list(sheet, &corner, false, styles);
+        range_translate(&line, shift.is_cols, !shift.is_cols);
+        sheet_style_set_list(sheet, &line.start, false, styles);
+        sheet_links_remove(sheet, line);
     }
-    sheet_links_remove(sheet, inserted);
 }
 
 void sheet_move_range(const QdlExprRelocateInfo *rinfo, const ColRowShift *shift, OwnedRelocationUndo *reloc_storage,

@@ -115,6 +115,7 @@ TEST(TextParse, GuessesSeparators)
         {"\n\n\na;b\n\n\n1;2", ";"},
         {"Name, first name;Born\nLee, Ann;1980", ";"},
         {"Lee, Ann\nMay, Bob", ","},
+        {"At:,Sold\n$5,200\n$7,300\n$8,250\n$9,100", ","},
         {"1 2 3\n4 5 6", " "},
         {"Amount\n1,200.00\n950.00\n12,345.67", ""},
         {"1,200\n2,350\n3,120", ","},
