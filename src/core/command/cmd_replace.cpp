@@ -156,13 +156,13 @@ static Reading reading_of(const Cell *cell, const char *text)
 }
 
 // Whether a text begins like a formula, but would only be a text in that cell. One that was such a text before, as "=see there",
-// stays one, and so does all that stands in a cell for texts.
+// stays one, and so does all that stands in a cell for texts. Where 0 becomes "-", nobody means a formula.
 static bool is_unreadable(const Cell *cell, const char *text)
 {
-    if (!qdl_expr_char_start_p(text))
+    if (!qdl_expr_char_start_p(text) || (*text != '=' && !cell_has_expr(cell)))
         return false;
     const bool is_for_texts = mstyle_get_format(cell_get_mstyle(cell))->family == FMT_TEXT;
-    if (is_text(cell) && (*text != '=' || is_for_texts || qdl_expr_char_start_p(cell->value->v_str->str)))
+    if (is_text(cell) && (is_for_texts || qdl_expr_char_start_p(cell->value->v_str->str)))
         return false;
     return reading_of(cell, text) == READ_AS_TEXT;
 }
@@ -170,7 +170,7 @@ static bool is_unreadable(const Cell *cell, const char *text)
 // "OD -2.00-0.50" without its "OD " is no sum: only who types begins a formula with a sign.
 static bool would_calculate(const Cell *cell, const std::string &text)
 {
-    return is_text(cell) && !text.starts_with('=') && reading_of(cell, text.c_str()) == READ_AS_FORMULA;
+    return !cell_has_expr(cell) && !text.starts_with('=') && reading_of(cell, text.c_str()) == READ_AS_FORMULA;
 }
 
 static int ask(const SearchReplace &sr, const SearchReplaceQuestion &question)
@@ -359,6 +359,12 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
     if (sr.comp_search.gave_up)
         qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                                _("Some texts stay as they are: this pattern takes too long for them."));
+    const auto is_part_found = [&](const EvalPos &pos) {
+        const Cell *cell = sheet_cell_get(pos.sheet, pos.eval.col, pos.eval.row);
+        return cell && cell_is_partial_array(cell) && would_change(sr, pos);
+    };
+    if (std::ranges::any_of(positions, is_part_found))
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), _("Formulas that fill several cells stay as they are."));
     // Who was asked about each place, or wants formulas that would break to stay, has an answer.
     if (!has_changed && !sr.comp_search.gave_up &&
         std::ranges::none_of(positions, [&](const EvalPos &pos) { return would_change(sr, pos); }))

@@ -103,6 +103,17 @@ static bool is_whole_word(std::string_view text, const OvRegmatch &match, bool i
            !(!behind.empty() && is_word(behind.data()));
 }
 
+// Who looks for "250.00" or "0 €" has written a whole amount, and doesn't mean the end of 1,250.00 or 10 €.
+static bool is_meant(const SearchReplace &sr, std::string_view text, const OvRegmatch &match, bool is_number)
+{
+    const std::string &wanted = sr.search_text;
+    const bool begins_number =
+        !sr.is_regexp && g_ascii_isdigit(wanted[0]) && wanted.find_first_not_of("0123456789") != wanted.npos;
+    if (is_number && begins_number && text.find_first_of("0123456789") < size_t(match.start))
+        return false;
+    return !sr.match_words || is_whole_word(text, match, is_number);
+}
+
 static bool find(const SearchReplace &sr, std::string_view text, size_t from, std::vector<OvRegmatch> &groups)
 {
     const OvRegError result = from == 0 ? ov_regexec(&sr.comp_search, text.data(), groups.size(), groups.data())
@@ -119,7 +130,7 @@ bool search_match_string(const SearchReplace &sr, const char *text, bool is_numb
     std::vector<OvRegmatch> match(1);
     size_t from = 0;
     while (find(sr, whole, from, match)) {
-        if (!sr.match_words || is_whole_word(whole, match[0], is_number))
+        if (is_meant(sr, whole, match[0], is_number))
             return true;
         if (!text[match[0].start])
             return false;
@@ -179,7 +190,7 @@ std::optional<std::string> search_replace_string(const SearchReplace &sr, const 
     bool replaced = false;
     while (find(sr, whole, from, groups)) {
         const OvRegmatch match = groups[0];
-        if (sr.match_words && !is_whole_word(whole, match, is_number)) {
+        if (!is_meant(sr, whole, match, is_number)) {
             if (!text[match.start])
                 break;
             from = g_utf8_next_char(text + match.start) - text;
@@ -361,8 +372,8 @@ static bool matches_shown_number(const SearchReplace &sr, const Cell *cell, cons
 
 // A constant number has other looks than the one in which it is entered: "5/1" may be seen as "5/1/2026", and $1,200.00 is typed
 // as 1200. `text`, the new one, is made in such a look where there is none yet, or where it would be no number any more.
-static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, const std::string &bare,
-                                   std::optional<std::string> &text)
+static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, const std::string &entered,
+                                   const std::string &bare, std::optional<std::string> &text)
 {
     const auto replace_in = [&](const std::string &look, bool is_day) {
         std::vector<ReplacedPiece> parts;
@@ -377,8 +388,12 @@ static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, co
         if ((is_whole && !becomes_day) || cell_reads_as_number(cell, *changed, is_day))
             text = changed; // nobody means its look who takes the "-" out of telephone numbers
     };
-    if (!bare.empty() && (!text || !cell_reads_as_number(cell, *text, false)))
-        replace_in(bare, false);
+    static constexpr char digits[] = "0123456789";
+    const size_t first = std::min(entered.find_first_of(digits), entered.size());
+    const std::string typed = entered.substr(first, entered.find_last_of(digits) + 1 - first); // "8.50" of "$8.50"
+    for (const std::string &look : {bare, typed})
+        if (!bare.empty() && (!text || !cell_reads_as_number(cell, *text, false)))
+            replace_in(look, false);
     if (text)
         return;
     if (const std::string shown = cell_get_shown_number(cell); !shown.empty())
@@ -386,11 +401,17 @@ static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, co
 }
 
 // Nobody typed the apostrophe of "'-25.50", which is a text where people write -25,50. But +48601234567 has to keep its plus.
-static bool becomes_number(const Cell *cell, const char *text, const std::string &changed)
+// Nor that of "'2.112" there, where its point becomes a comma.
+static bool becomes_number(const Cell *cell, const std::string &text, const std::string &changed)
 {
-    const bool is_telephone = changed.starts_with('+') && changed.find(format_get_decimal()) == changed.npos;
-    return qdl_expr_char_start_p(text) && !is_telephone && !cell_reads_as_number(cell, text, false) &&
-           !cell_reads_as_number(cell, text, true) && cell_reads_as_number(cell, changed, false);
+    if (!cell_reads_as_number(cell, changed, false))
+        return false;
+    const size_t decimal = changed.find(format_get_decimal());
+    if (decimal < text.size() && text[decimal] != changed[decimal] && (text[decimal] == '.' || text[decimal] == ','))
+        return true;
+    const bool is_telephone = changed.starts_with('+') && decimal == changed.npos;
+    return qdl_expr_char_start_p(text.c_str()) && !is_telephone && !cell_reads_as_number(cell, text, false) &&
+           !cell_reads_as_number(cell, text, true);
 }
 
 // Where 8.5 is found in $8.50, and 9 takes its place, the last zero doesn't go on behind that.
@@ -409,6 +430,14 @@ static void leave_last_zeros(const SearchReplace &sr, const std::string &number,
                                             &pieces, true);
     if (std::ranges::equal(pieces, res.pieces, {}, &ReplacedPiece::removed, &ReplacedPiece::removed))
         res.new_text = text;
+}
+
+// The commas of 1,250 belong to its look: who replaces commas alone means those of texts.
+static bool are_groups(const std::string &number, const std::vector<ReplacedPiece> &pieces)
+{
+    return std::ranges::all_of(pieces, [&](const ReplacedPiece &piece) {
+        return number.substr(piece.place, piece.removed) == format_get_thousand();
+    });
 }
 
 bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCellResult &res)
@@ -436,9 +465,11 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
     if (repl)
         res.new_text = search_replace_string(sr, text, &res.pieces, is_number);
     if (repl && !is_formula && !is_text) {
+        if (is_number && are_groups(text, res.pieces))
+            res.new_text.reset();
         if (is_number)
             leave_last_zeros(sr, text, res);
-        replace_in_other_looks(sr, cell, bare, res.new_text);
+        replace_in_other_looks(sr, cell, text, bare, res.new_text);
     }
     if (res.new_text && quoted && !becomes_number(cell, text, *res.new_text))
         res.new_text->insert(0, 1, '\'');

@@ -149,6 +149,8 @@ TEST(SearchReplace, AmountsAreReplacedByTheirDigits)
         {"$1,200.00", "1200", "1300", "$1,300.00"},
         {"1,250", "1250", "1300", "1,300"},
         {"$129.00", "129", "free", "free"},
+        {"$12.50", "12.50", "free", "free"},
+        {"$0.00", "0.00", "", ""},
         {"$129.00", "$", "CHF ", "CHF 129.00"},
         {"01067", "1067", "1067 Dresden", "01067 Dresden"},
         {"$8.50", "8.5", "9", "$9"},
@@ -157,6 +159,8 @@ TEST(SearchReplace, AmountsAreReplacedByTheirDigits)
         {"$8.50", "8.50", "9.50", "$9.50"},
         {"$8.05", "8.0", "9.0", "$9.05"},
         {"$8.50", ".", "", "$850"},
+        {"0", "0", "-", "-"},
+        {"0", "0", "-none", "-none"},
     };
     for (const auto &[typed, search, replace, shown] : cases) {
         TestBook book(typed);
@@ -164,6 +168,15 @@ TEST(SearchReplace, AmountsAreReplacedByTheirDigits)
         EXPECT_EQ(cell_get_shown_text(book.cell("A1")), shown) << typed;
         command_undo(book.wbc);
         EXPECT_EQ(cell_get_shown_text(book.cell("A1")), typed);
+    }
+}
+
+TEST(SearchReplace, MarksBetweenThousandsStay)
+{
+    for (const char *mark : {";", "."}) {
+        TestBook book("Berg, Ann\n1,250\n$2,400.00\n=A2+A3");
+        ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request(",", mark))));
+        EXPECT_EQ(book.value("A1") + " " + book.value("A4"), std::string("Berg") + mark + " Ann 3650");
     }
 }
 
@@ -193,6 +206,17 @@ TEST(SearchReplace, ANumberIsOneWord)
     EXPECT_EQ(shown, "$195.00 $2,195.00 195 1.8 $195 gate 195 11/24/2026 TRUE 12.50% ");
 }
 
+TEST(SearchReplace, AnAmountIsNoEndOfALargerOne)
+{
+    TestBook book("$0.00\n$10.00\n0%\n120%\n$250.00\n$1,250.00");
+    for (const auto &[search, replace] : {std::pair("0.00", "3"), {"0%", "3"}, {"250.00", "275"}})
+        ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request(search, replace))));
+    std::string values;
+    for (const char *place : {"A1", "A2", "A3", "A4", "A5", "A6"})
+        values += book.value(place) + " ";
+    EXPECT_EQ(values, "3 10 3 1.2 275 1250 ");
+}
+
 // Another country's amounts become numbers, whatever their sign.
 TEST(SearchReplace, DecimalPointsBecomeCommas)
 {
@@ -201,6 +225,9 @@ TEST(SearchReplace, DecimalPointsBecomeCommas)
     TestBook book("1250.50\n-830.20\n+25.50\n+49.30\n=SUM(A1:A4)");
     ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request(".", ","))));
     EXPECT_EQ(book.value("A5"), "495,1");
+    TestBook track("0.519\n'1.035\n'2.112\n=SUM(A1:A3)"); // as a file's column of texts
+    ASSERT_FALSE(refused(cmd_search_replace(track.wbc, track.sheet(), request(".", ","))));
+    EXPECT_EQ(track.value("A4"), "3,666");
     TestBook phone("+49 30 1234");
     cmd_search_replace(phone.wbc, phone.sheet(), request(" ", ""));
     EXPECT_EQ(phone.value("A1"), "+49301234");
@@ -254,6 +281,12 @@ TEST(SearchReplace, LeavesArrayFormulasWhatTheyAre)
     EXPECT_EQ(book.value("C1"), "60");
     command_undo(book.wbc);
     EXPECT_EQ(book.value("C1"), "6");
+    EXPECT_TRUE(book.wbc->errors.empty());
+    select(book, {"D1:D2"});
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A1:A2*2", true);
+    cmd_search_replace(book.wbc, book.sheet(), request("A1:A2*2", "B1:B2"));
+    EXPECT_EQ(book.value("D2"), "4");
+    EXPECT_EQ(book.wbc->errors.size(), 1u) << "they stay, but not without a word";
 }
 
 TEST(SearchReplace, TheOtherLettersKeepTheirLook)
