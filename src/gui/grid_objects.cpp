@@ -12,6 +12,7 @@
 #include "gui/object_menu.h"
 #include "gui/scrolling.h"
 #include "gui/workbook_control_gui.h"
+#include "objects/graph_object.h"
 #include "widgets/images.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -108,6 +109,13 @@ void scg_mode_edit(SheetControlGUI *scg)
     WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
     if (wbcg && wbcg_edit_get_guru(wbcg) && scg == wbcg_cur_scg(wbcg))
         wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
+}
+
+void scg_leave_for_cells(SheetControlGUI *scg)
+{
+    if (IS_SHEET_OBJECT_GRAPH(scg->new_object.get())) // other objects are quickly chosen again
+        scg_place_new_object(scg);
+    scg_mode_edit(scg);
 }
 
 void scg_mode_create_object(SheetControlGUI *scg, SheetObject *so)

@@ -5,8 +5,9 @@
 
 #include "gui/sheet_control_gui.h"
 
-void scg_mode_edit(SheetControlGUI *scg);     // back to cells; a dialog on the edit line ends
-void scg_leave_objects(SheetControlGUI *scg); // the same, but the dialog stays
+void scg_mode_edit(SheetControlGUI *scg);       // back to cells; a dialog on the edit line ends
+void scg_leave_objects(SheetControlGUI *scg);   // the same, but the dialog stays
+void scg_leave_for_cells(SheetControlGUI *scg); // the same for who presses headers: a new chart gets its place first
 // The next press places the object. Takes over the reference.
 void scg_mode_create_object(SheetControlGUI *scg, SheetObject *so);
 void scg_place_new_object(SheetControlGUI *scg); // or it gets its place at the cursor, as by a click there

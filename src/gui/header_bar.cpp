@@ -489,10 +489,11 @@ static gboolean press(ItemBar *ib, const GdkEventButton *event)
     SheetControlGUI *scg = scg_of(ib);
     WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
     const bool has_guru = wbcg_edit_get_guru(wbcg);
-    if (!has_guru)
-        scg_mode_edit(scg);
     const auto [along, across] = place_of(ib, event->x, event->y);
     const Hit hit = hit_test(ib, along);
+    const bool makes_room = scg->new_object && hit.division; // which goes on waiting
+    if (!has_guru && !makes_room)
+        scg_leave_for_cells(scg);
     if (hit.index < 0)
         return false;
     if (across < ib->indent) {

@@ -198,7 +198,7 @@ void scg_select_all(SheetControlGUI *scg)
         scg_rangesel_bound(scg, 0, 0, SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1);
         qdl_expr_entry_signal_update(entry_of(scg), true);
     } else if (!wbcg_edit_get_guru(wbcg)) {
-        scg_mode_edit(scg);
+        scg_leave_for_cells(scg);
         if (!wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT))
             return;
         sv_selection_reset(scg->view);

@@ -169,26 +169,28 @@ static bool is_missing(const Value *v)
     return !v || v->type == VALUE_EMPTY || v->type == VALUE_ERROR;
 }
 
-// A number, or a text that reads as one; otherwise `instead`.
-static double number_of(const Value *v, const QdlDateConventions *conv, double instead, Extremes &extremes)
+// A number, or a text that reads as one; otherwise `instead`. A cell's text such as "8-10" is hardly a day in October.
+static double number_of(const Value *v, const QdlDateConventions *conv, double instead, Extremes &extremes,
+                        bool takes_days = false)
 {
     if (is_missing(v))
         return ov_nan;
     if (v->type != VALUE_STRING)
         return extremes.add(value_get_as_float(v));
     const OwnedValue read(format_match_number(value_peek_string(v), nullptr, conv));
-    return read ? extremes.add(value_get_as_float(read.get())) : instead;
+    const bool is_number = read && (takes_days || !(read->fmt && style_format_is_date_or_time(read->fmt)));
+    return is_number ? extremes.add(value_get_as_float(read.get())) : instead;
 }
 
-// The elements of an array, or a single value, as numbers one after the other.
+// The elements of an array, or a single value, as numbers one after the other. An array has days as texts: see `value_seen`.
 static void read_elements(const Value *v, bool whole_rows, int cols, int rows, std::vector<double> &buffer,
                           const QdlDateConventions *conv, Extremes &extremes)
 {
     Value number;
     for (int row = 0; row < rows; ++row)
         for (int col = 0; col < cols; ++col)
-            buffer[size_t(whole_rows ? row * cols + col : std::max(row, col))] =
-                number_of(v->type == VALUE_ARRAY ? value_array_peek(v, col, row, &number) : v, conv, ov_nan, extremes);
+            buffer[size_t(whole_rows ? row * cols + col : std::max(row, col))] = number_of(
+                v->type == VALUE_ARRAY ? value_array_peek(v, col, row, &number) : v, conv, ov_nan, extremes, true);
 }
 
 // One element as a number: NaN for what isn't one.

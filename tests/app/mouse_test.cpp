@@ -3,6 +3,7 @@
 #include "app/app_window.h"
 #include "base/text.h"
 #include "canvas/widget.h"
+#include "charts/graph.h"
 #include "core/command/name_box.h"
 #include "core/formula/name.h"
 #include "core/formula/range_text.h"
@@ -17,10 +18,12 @@
 #include "dialogs/dialogs.h"
 #include "gui/cursor_item.h"
 #include "gui/grid_canvas.h"
+#include "gui/grid_objects.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_tabs.h"
 #include "objects/control_number.h"
 #include "objects/drawing.h"
+#include "objects/graph_object.h"
 #include "support/canvas_window.h"
 #include "support/hands.h"
 #include "support/main_loop.h"
@@ -616,11 +619,28 @@ TEST(Mouse, WhatWaitsForItsPlaceGetsItOnTheSheetThatIsShown)
     const auto tab = [&](int page) { return wbcg_page_scg(window.wbcg, page)->label; };
     window.choose("CreateRectangle");
     hands.click(tab(1));
+    hands.point(GTK_WIDGET(wbcg_cur_scg(window.wbcg)->pane[0].row_header.canvas), 10, 16); // a border
+    hands.press();
+    hands.nudge(0, 20);
+    hands.release();
     window.drag("B2", "D5");
     EXPECT_EQ(places(window.book.sheet("One")) + "/" + places(window.book.sheet("Two")), "/B2:D5");
+    EXPECT_GT(sheet_row_get_info(window.book.sheet("Two"), 0)->size_pixels, 17);
     hands.click(tab(0));
     window.click("C3");
     EXPECT_EQ(window.selection(), "$C$3");
+}
+
+TEST(Mouse, AChartThatWaitsForItsPlaceGetsOneBeforeARowIsSelected)
+{
+    Hands hands;
+    AppWindow window("1\n2");
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    scg_mode_create_object(scg, sheet_object_graph_new(Ref(ovg_graph_new()).get()));
+    hands.point(GTK_WIDGET(scg->pane[0].row_header.canvas), 10, 5);
+    hands.click();
+    EXPECT_EQ(window.book.sheet()->sheet_objects.size(), 1u);
+    EXPECT_EQ(window.selection(), "$A$1:$IV$1");
 }
 
 TEST(Mouse, ARowsBorderIsEasilyCaught)

@@ -331,6 +331,11 @@ TEST_F(ControlsTest, CheckboxesAndRadioButtonsShareTheirCells)
     link(third, {"A3"});
     gtk_button_clicked(GTK_BUTTON(widget(third)));
     EXPECT_EQ(value("A3"), "3") << "drawn when the others had their cell";
+    const Range cells = {{1, 9}, {2, 9}};
+    qdl_app_clipboard_cut_copy(window.wbcg, false, window.view(), &cells, false);
+    const PasteTarget target = {window.book.sheet(), {{1, 13}, {1, 13}}, PASTE_ALL};
+    cmd_paste(window.wbcg, &target);
+    EXPECT_EQ(control_radio_number_get(window.book.sheet()->sheet_objects.front()), 4) << "copied with its cells";
     SheetObject *fourth = draw(sheet_widget_radio_button_get_type(), "B12", "C12");
     dialog_control(window.wbcg, fourth);
     const OpenDialog dialog(window, "sheet-object-config-dialog");

@@ -211,6 +211,52 @@ TEST(Editing, ShowsTheCellThatWasJustWritten)
     EXPECT_LE(scg_pane(wbcg_cur_scg(window.wbcg), 0)->top_left.row, 1);
 }
 
+TEST(Editing, ATableIsSelectedToItsEndAlsoWhereItsLastColumnHasGaps)
+{
+    RealWindow window("a | b | c\n1 | 1 | 1\n2 | 2\n3 | 3 | 3\n4 | 4\n\nSafe");
+    const auto extend = [&] {
+        for (const guint key : {GDK_KEY_Right, GDK_KEY_Down})
+            window.key(key, GDK_SHIFT_MASK | GDK_CONTROL_MASK);
+    };
+    extend();
+    EXPECT_EQ(window.selection(), "$A$1:$C$5");
+    window.click("E1");
+    window.type("=sum(");
+    window.click("A1");
+    extend();
+    window.type(")\n");
+    EXPECT_EQ(window.book.entered("E1"), "=sum(A1:C5)");
+    scg_colrow_select(wbcg_cur_scg(window.wbcg), false, 1, 0);
+    window.key(GDK_KEY_Down, GDK_SHIFT_MASK | GDK_CONTROL_MASK);
+    EXPECT_EQ(window.selection(), "$A$2:$IV$5");
+    RealWindow titled("Sales\nTown | Sold\nLeeds | 1\nYork | 2"); // above the first column alone
+    for (const guint key : {GDK_KEY_Down, GDK_KEY_Right})
+        titled.key(key, GDK_SHIFT_MASK | GDK_CONTROL_MASK);
+    EXPECT_EQ(titled.selection(), "$A$1:$B$4");
+}
+
+TEST(Editing, AMergedTitleIsPartOfTheTableButOfNoColumnBelowIt)
+{
+    RealWindow window("Sales\nTown | Sold\nLeeds | 1\nYork | 2");
+    const Range title = {{0, 0}, {1, 0}};
+    sheet_merge_add(window.book.sheet(), &title, true, nullptr);
+    window.click("B1"); // any part of it
+    window.key(GDK_KEY_Down, GDK_SHIFT_MASK | GDK_CONTROL_MASK);
+    EXPECT_EQ(window.selection(), "$A$1:$B$4");
+    sv_go_to(wb_control_cur_sheet_view(window.wbcg), {{1, 3}, {1, 3}});
+    window.key(GDK_KEY_Up, GDK_SHIFT_MASK | GDK_CONTROL_MASK);
+    EXPECT_EQ(window.selection(), "$B$2:$B$4");
+}
+
+TEST(Editing, AHiddenTableBesideTheSelectedOneIsNotReached)
+{
+    RealWindow window("Town | Sold | | Rate\nLeeds | 1 | | 2");
+    colrow_set_visibility(window.book.sheet(), true, false, 2, 3);
+    for (const guint key : {GDK_KEY_Right, GDK_KEY_Down})
+        window.key(key, GDK_SHIFT_MASK | GDK_CONTROL_MASK);
+    EXPECT_EQ(window.selection(), "$A$1:$B$2");
+}
+
 TEST(Editing, CutsNoTextThatIsTooLongForTheEditLine)
 {
     std::string text;

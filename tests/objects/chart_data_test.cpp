@@ -54,6 +54,10 @@ static Ref<OvDataVector> vector_over(const TestBook &book, const char *text)
 
 TEST(ChartData, VectorsEndWithTheirLastValue)
 {
+    const TestBook estimated("12\n'15\n'8-10"); // no day among heights
+    const auto heights = vector_over(estimated, "A1:A3");
+    EXPECT_EQ(ov_data_vector_get_values(heights.get())[1], 15);
+    EXPECT_EQ(ov_data_vector_get_values(heights.get())[2], HUGE_VAL);
     TestBook book("1\nx\n3\n\n#N/A");
     book.type("B10", "8");
     const auto column = vector_over(book, "A1:A10");
@@ -672,6 +676,7 @@ TEST(ChartData, AChartTakesItsValuesToAnotherProgram)
         ovg_series_set_dim(series, c.dimension, vector);
         qdl_ov_data_keep_values(chart.graph.get(), vector);
         EXPECT_EQ(ov_data_as_str(vector), c.values);
+        EXPECT_GT(ov_data_vector_get_values(static_cast<OvDataVector *>(vector))[0], 0) << "a day is still a number";
     }
 }
 

@@ -16,9 +16,18 @@ struct Line {
     bool is_row;
     int place, base; // of the line, and of the other edge of what is being selected
 
-    bool is_empty(int i) const
+    bool is_empty_in(int across, int i, bool is_start) const
     {
-        return is_row ? sheet_is_cell_empty(sheet, i, place) : sheet_is_cell_empty(sheet, place, i);
+        CellPos pos = is_row ? CellPos{i, across} : CellPos{across, i};
+        // A merged cell may be clicked in any of its parts; what it holds is in the first one.
+        if (const Range *merged = is_start ? sheet_merge_contains_pos(sheet, &pos) : nullptr)
+            pos = merged->start;
+        return sheet_is_cell_empty(sheet, pos.col, pos.row);
+    }
+    // One edge alone may have gaps, merged cells or just a title.
+    bool is_empty(int i, bool is_start = false) const
+    {
+        return is_empty_in(place, i, is_start) && is_empty_in(base, i, is_start);
     }
     bool is_hidden(int i) const { return is_row ? sheet_col_is_hidden(sheet, i) : sheet_row_is_hidden(sheet, i); }
     int max_used() const { return is_row ? sheet->cols.max_used : sheet->rows.max_used; }
@@ -51,8 +60,9 @@ static int find_boundary(const Line &line, int start, int count, bool jump)
         return start;
     const bool forward = count > 0;
     // Whether the next filled cell is wanted; else the last one of the block.
-    bool from_empty = jump && line.is_empty(start);
+    bool from_empty = jump && line.is_empty(start, true);
     int i = line.leave_merged(start, forward), visited = i;
+    bool is_parted = false; // by hidden empty cells, which end the block unless it is seen to go on behind them
     for (bool first_step = true;; first_step &= line.is_hidden(i)) {
         i += count;
         if (i < first)
@@ -72,8 +82,15 @@ static int find_boundary(const Line &line, int start, int count, bool jump)
             if (i < first)
                 return first;
         }
-        if (line.is_hidden(i) || line.is_empty(i) == from_empty) {
+        if (line.is_hidden(i)) {
+            is_parted |= line.is_empty(i);
+            if (!is_parted)
+                visited = i;
+            continue;
+        }
+        if (line.is_empty(i) == from_empty) {
             visited = i;
+            is_parted = false;
             continue;
         }
         if (from_empty)

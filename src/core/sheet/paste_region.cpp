@@ -280,13 +280,12 @@ static void paste_objects(const Paste &paste, const CellPos &corner)
                     (void)sheet_object_clear_sheet(old);
         (void)sheet_object_set_sheet(copy.get(), paste.sheet);
         arrived.push_back(copy.get());
-        // Several keep what they are to each other: the answers to the next question.
-        if (cellregion_is_of_objects(paste.region) && paste.region->objects.size() == 1 &&
-            !paste.region->objects_were_cut)
-            sheet_object_placed(copy.get());
         if (with_cells)
             sheet_object_read_copies(copy.get(), paste.region->origin_sheet, paste.sheet,
                                      [&](const Range &range) { return copied_range(paste, corner, range); });
+        // Several keep what they are to each other: the answers to the next question.
+        if (paste.region->objects.size() == 1 && !paste.region->objects_were_cut && !(paste.flags & PASTE_RESTORE))
+            sheet_object_placed(copy.get());
     }
 }
 
