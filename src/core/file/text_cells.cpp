@@ -107,6 +107,16 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
     return parsed;
 }
 
+// "1/15" in a cell that shows days, which reads as it would elsewhere.
+static bool is_yearless_day(const std::string &text, StyleFormat *format, const QdlDateConventions *date_conv)
+{
+    if (!format || !style_format_is_date(format))
+        return false;
+    const OwnedValue there(stf_field_value(text, format, date_conv)), plain(stf_field_value(text, nullptr, date_conv));
+    return plain->type != VALUE_STRING && plain->fmt && style_format_lacks_year(plain->fmt) &&
+           value_equal(plain.get(), there.get());
+}
+
 CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view data, const Sheet *sheet,
                              const CellPos &corner)
 {
@@ -140,6 +150,8 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
             Owned<Cell, cell_destroy> cell(cell_new());
             cell->pos = {col, region->rows};
             StyleFormat *chosen = chosen_for(i), *format = chosen ? chosen : format_at(col, region->rows);
+            if (!chosen && is_yearless_day(cells[i], format, date_conv)) // the others tell its year
+                chosen = format;
             cell->value =
                 chosen ? value_in_column(cells[i], chosen, date_conv) : stf_field_value(cells[i], format, date_conv);
             if (chosen ? is_look(chosen) && !is_chosen_fraction(cells[i], cell->value, chosen)

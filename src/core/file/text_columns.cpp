@@ -73,6 +73,7 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
     columns.resize(std::max(columns.size(), size_t(col) + 1));
     Column &column = columns[size_t(col)];
     column.is_exchanged |= !has_country && chosen && has_other_order(chosen);
+    column.has_number |= cell_is_number(cell) && !(cell->value->fmt && style_format_is_date_or_time(cell->value->fmt));
     if (std::string exchanged = with_day_and_month_exchanged(text); !exchanged.empty()) {
         column.exist_here &= !is_text(cell);
         column.exchanged.emplace_back(cell, std::move(exchanged));
@@ -88,6 +89,9 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
             signs_behind.emplace_back(cell, text);
         else
             has_sign_behind |= value_get_as_float(cell->value) < 0; // unlike "149,-"
+    } else if (is_text(cell) && text.starts_with('(') && text.ends_with(')') && text[1] != '0' &&
+               are_digits(std::string_view(text).substr(1, text.size() - 2))) {
+        column.in_brackets.emplace_back(cell, text);
     } else {
         add_number(column, cell, text);
     }
@@ -108,6 +112,18 @@ void TextColumns::settle_signs(const QdlDateConventions *date_conv) const
         OwnedValue value(stf_field_value("-" + text.substr(0, text.size() - 1), nullptr, date_conv));
         if (value->type != VALUE_STRING)
             cell_assign_value(cell, value.release());
+    }
+}
+
+static void make_negative(const TextFields &in_brackets, const QdlDateConventions *date_conv)
+{
+    const OwnedFormat look(style_format_new_XL("0_);(0)", false));
+    for (const auto &[cell, text] : in_brackets) {
+        OwnedValue value(stf_field_value(text, look.get(), date_conv));
+        if (value->type == VALUE_STRING)
+            continue;
+        value_set_fmt(value.get(), look.get());
+        cell_assign_value(cell, value.release());
     }
 }
 
@@ -181,6 +197,8 @@ void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) 
         join_years(column.yearless, date_conv, forms);
         if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))
             make_texts(column.thousands);
+        if (column.has_number)
+            make_negative(column.in_brackets, date_conv);
     }
     settle_signs(date_conv);
     settle_order(date_conv, forms);

@@ -10,6 +10,7 @@
 //   only there.
 // - "1.250" is no thousand where its column has "0.525" or "21.5", which were written with another country's point.
 // - Who writes "100,00-" writes "34-" as well. In other files that may be a mark.
+// - "(250)" is below 0 in a column that has other numbers. Elsewhere it may count paragraphs.
 
 #pragma once
 
@@ -44,6 +45,8 @@ private:
         TextFields thousands;
         size_t no_thousands = 0;
         bool has_fraction = false; // such as "0.525" or "1,250.500", which is never a slip
+        TextFields in_brackets;
+        bool has_number = false; // of any other kind but a day
     };
     void add_number(Column &column, Cell *cell, const std::string &text);
     void settle_signs(const QdlDateConventions *date_conv) const;

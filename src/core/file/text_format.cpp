@@ -35,7 +35,7 @@ std::optional<StfImport> stf_import(QdlCmdContext *window, const char *encoding,
     StfImport import;
     if (!qdl_guess_encoding(data, encoding ? encoding : "UTF-8", &import.text))
         return std::nullopt;
-    import.parseoptions.reset(stf_parse_options_guess(import.text));
+    import.parseoptions.reset(stf_parse_options_guess(import.text, STF_FROM_CLIPBOARD));
     return import;
 }
 
@@ -154,7 +154,7 @@ static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOCo
     if (!qdl_guess_encoding(*data, enc ? enc : "UTF-8", &text))
         return import_failed(context, _("That file is not in the given encoding."));
     show_reading(context);
-    const OwnedParseOptions po(stf_parse_options_guess(text, is_named(input, ".csv")));
+    const OwnedParseOptions po(stf_parse_options_guess(text, is_named(input, ".csv") ? STF_FROM_TABLE : STF_FROM_TEXT));
     fill_sheet(context, po.get(), std::string_view(text).substr(stf_separator_line(text)),
                sheet_for(wb_view_workbook(wbv), input));
 }

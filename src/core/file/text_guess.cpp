@@ -36,8 +36,12 @@ static bool is_punctuation(std::string_view record, size_t at, bool has_others)
     case ':':
         return next == '\\' || record.substr(at).starts_with("://") ||
                (at > 0 && g_ascii_isdigit(record[at - 1]) && g_ascii_isdigit(next));
+    case '\\':
+        return record.find(":\\") != record.npos || record.find("\\\\") != record.npos;
     case ',':
-        return next == ' ' && has_others;
+        return next == ' ' &&
+               (has_others || (record.find(',') == at &&
+                               OwnedValue(format_match_number(std::string(record).c_str(), nullptr, nullptr))));
     default:
         return false;
     }
@@ -89,7 +93,10 @@ static Word word_around(std::string_view record, size_t separator, bool has_stro
     const auto is_number = [](std::string_view text) {
         return OwnedValue(format_match_number(std::string(text).c_str(), nullptr, nullptr)) != nullptr;
     };
-    const bool has_text = std::ranges::any_of(before, is_text) || std::ranges::any_of(behind, is_text);
+    // A unit may touch its number: "$1,250/mo", and "1,5kg" where the comma is a decimal one.
+    const bool has_unit = c == ',' && (format_get_arg_sep() != ',' || before.ends_with('$')) &&
+                          behind.find_first_of("\",") == behind.npos;
+    const bool has_text = std::ranges::any_of(before, is_text) || (std::ranges::any_of(behind, is_text) && !has_unit);
     if (!is_number(word) && (has_text || !(is_decimal || is_number(number)))) // "97,20 EUR" is one
         return {end};
     const bool is_amount =
@@ -135,10 +142,10 @@ static bool are_values_two(const StfParseOptions &po, std::string_view data)
     });
 }
 
-// "Year,Visitors": then no comma below it is one of a number.
+// "Year,Visitors": then no comma below it is one of a number. But "Dear Ann," begins a letter.
 static bool is_heading_with_commas(const StfRecord &record)
 {
-    return !record.separators.empty() && record.text[record.separators[0]] == ',' &&
+    return !record.separators.empty() && record.text[record.separators[0]] == ',' && !record.text.ends_with(',') &&
            record.text.find_first_of("\t;|") == record.text.npos && record.text.find(", ") == record.text.npos &&
            word_around(record.text, record.separators[0], false).separators == Role::PARTS;
 }
@@ -227,7 +234,7 @@ static OwnedParseOptions fixed_columns(std::string_view data, size_t count)
     return is_divided && fixed->splitpositions.size() == count ? std::move(fixed) : nullptr;
 }
 
-StfParseOptions *stf_parse_options_guess(std::string_view data, bool is_named_table)
+StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin)
 {
     g_return_val_if_fail(data.data() != nullptr, nullptr);
     OwnedParseOptions po(stf_parse_options_new());
@@ -237,6 +244,10 @@ StfParseOptions *stf_parse_options_guess(std::string_view data, bool is_named_ta
         return po.release();
     }
     data = data.substr(0, data.find('\0'));
+
+    const bool is_named_table = origin == STF_FROM_TABLE;
+    // Lists of names and telephone numbers are pasted, often beside filled cells.
+    const bool blanks_part = origin == STF_FROM_TEXT || data.find("  ") != data.npos;
 
     // The separator on which most records agree; of several, the first.
     Division best;
@@ -252,8 +263,14 @@ StfParseOptions *stf_parse_options_guess(std::string_view data, bool is_named_ta
     if (best.agreeing == 0)
         for (const auto &[separator, runs] : {std::pair{"!", false}, {" ", true}, {"  ", true}, {" ", false}})
             if (Division division = divide(data, separator, is_named_table, runs);
-                division.agreeing > best.agreeing && division.agreeing * 10 >= division.records * 9)
+                (blanks_part || separator[0] != ' ') && division.agreeing > best.agreeing &&
+                division.agreeing * 10 >= division.records * 9)
                 best = std::move(division);
+    // Single ones stand within texts where wide ones line up the columns: "5 Jan 2027   Rent".
+    if (best.options.separator_chars == " ")
+        if (Division wide = divide(data, "  ", is_named_table, true);
+            wide.agreeing == wide.records && fixed_columns(data, wide.usual + 1))
+            best = std::move(wide);
     if (best.moves_cells)
         if (OwnedParseOptions fixed = fixed_columns(data, best.usual + 1))
             return fixed.release();

@@ -254,13 +254,16 @@ static void append_quoted(const Grammar &grammar, std::string &cell, std::string
     cell += text;
 }
 
-// A ditto mark doesn't take the rows below it: a text of several lines is closed, no word follows, and no tabs stand in it.
-static bool is_quoted_text(const StfParseOptions *po, std::string_view text, std::string_view rest, StfTokenKind kind)
+// Ditto marks take neither the rows below them nor the cells beside them. A text of several lines is closed, and no word follows;
+// where tabs part the cells, none stands in it, nor does one begin with a tab.
+static bool is_quoted_text(const StfParseOptions *po, std::string_view text, std::string_view rest)
 {
+    const bool has_tabs = po->separator_chars.starts_with('\t');
     if (text.find_first_of("\r\n") == text.npos)
-        return true;
+        return !(has_tabs && text.substr(1).starts_with('\t'));
     const bool goes_on = !rest.empty() && (g_ascii_isalnum(rest[0]) || guchar(rest[0]) >= 0x80);
-    return kind == TOKEN_KIND_QUOTED && !goes_on && (po->separator_chars != "\t" || text.find('\t') == text.npos);
+    const bool is_blank = text.find_first_not_of("\"\r\n") == text.npos; // from the end of a row to the next one
+    return !goes_on && !(has_tabs && (is_blank || text.find('\t') != text.npos));
 }
 
 // Within a cell every line ends alike, whichever program has written it.
@@ -288,21 +291,20 @@ static std::string take_csv_cell(const Grammar &grammar, std::string_view &text,
             break;
         StfTokenKind kind;
         size_t length = next_token(text, po, grammar.quote, &kind);
-        if ((kind == TOKEN_KIND_QUOTED || kind == TOKEN_KIND_OPEN_QUOTE) &&
-            !(may_open() && is_quoted_text(po, text.substr(0, length), text.substr(length), kind))) { // 27" opens none
+        if (kind == TOKEN_KIND_OPEN_QUOTE ||
+            (kind == TOKEN_KIND_QUOTED &&
+             !(may_open() && is_quoted_text(po, text.substr(0, length), text.substr(length))))) { // 27" opens none
             kind = TOKEN_KIND_PLAIN;
             length = quote;
         }
         after_quotes = kind == TOKEN_KIND_QUOTED;
         switch (kind) {
         case TOKEN_KIND_PLAIN:
+        case TOKEN_KIND_OPEN_QUOTE:
             cell += text.substr(0, length);
             break;
         case TOKEN_KIND_QUOTED:
             append_quoted(grammar, cell, text.substr(quote, length - 2 * quote));
-            break;
-        case TOKEN_KIND_OPEN_QUOTE:
-            append_quoted(grammar, cell, text.substr(quote));
             break;
         case TOKEN_KIND_LINE_END:
             ended = true;

@@ -63,10 +63,14 @@ void stf_parse_options_fixed_splitpositions_remove(StfParseOptions *po, int posi
 int stf_parse_options_fixed_splitpositions_count(const StfParseOptions *po); // with the -1
 int stf_parse_options_fixed_splitpositions_nth(const StfParseOptions *po, int n);
 
+enum StfOrigin {
+    STF_FROM_TEXT,
+    STF_FROM_TABLE, // its file says that it is no letter or list, though each of its rows may have another number of cells
+    STF_FROM_CLIPBOARD
+};
 // Options that suit a text: most of its rows get the same number of cells, and no number is torn in two. A first line that does
-// nothing but name the separator isn't to be read: this is its length with its end, or 0. `is_named_table`: its file says that it is
-// no letter or list, though each of its rows may have another number of cells.
-StfParseOptions *stf_parse_options_guess(std::string_view data, bool is_named_table = false);
+// nothing but name the separator isn't to be read: this is its length with its end, or 0.
+StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin = STF_FROM_TEXT);
 size_t stf_separator_line(std::string_view text);
 // The columns in which the lines of a text agree.
 void stf_parse_options_fixed_autodiscover(StfParseOptions *po, std::string_view data);

@@ -73,7 +73,8 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
         return value_new_string(text + 1);
     if (cur_fmt && cur_fmt->family == FMT_TEXT)
         return value_new_string(text);
-    const std::string bare(without_spaces_around(text));
+    const std::string_view typed = text;
+    const std::string bare(without_spaces_around(typed.substr(0, typed.find_last_not_of('\n') + 1)));
     if (exceeds_numbers(bare) || is_telephone(bare))
         return nullptr;
     if (bare.size() > LONGEST_NUMBER)

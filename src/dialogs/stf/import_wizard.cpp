@@ -99,6 +99,8 @@ std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding,
     data.fixed_encoding = fixed_encoding;
     data.fixed_locale = locale != nullptr;
     data.source = source;
+    if (data.source == _("clipboard"))
+        data.origin = STF_FROM_CLIPBOARD;
     const bool is_column = data.source == _("Text to Columns"); // others bring text from elsewhere
     if (is_column)
         gtk_window_set_title(data.dialog, source);

@@ -43,6 +43,7 @@ struct StfDialogData {
     GtkWindow *dialog = nullptr;
     std::string_view data; // as it came
     std::string encoding, source;
+    StfOrigin origin = STF_FROM_TEXT;
     bool fixed_encoding = false, fixed_locale = false;
     std::string utf8_data;
     size_t cur = 0, cur_end = 0; // the lines that are read, in it

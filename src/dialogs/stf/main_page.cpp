@@ -132,7 +132,7 @@ void MainPage::encoding_changed()
         return;
     }
     if (!data.separators_chosen) {
-        const OwnedParseOptions guess(stf_parse_options_guess(data.utf8_data));
+        const OwnedParseOptions guess(stf_parse_options_guess(data.utf8_data, data.origin));
         stf_parse_options_csv_set_separators(data.parseoptions.get(), guess->separator_chars.c_str(),
                                              guess->separator_strings);
         stf_parse_options_csv_set_duplicates(data.parseoptions.get(), guess->duplicates);
@@ -167,7 +167,7 @@ MainPage::MainPage(StfDialogData &data)
         g_warning("This is not good -- failed to find a valid encoding of data!");
     }
 
-    data.parseoptions.reset(stf_parse_options_guess(data.utf8_data));
+    data.parseoptions.reset(stf_parse_options_guess(data.utf8_data, data.origin));
     data.set_active(data.parseoptions->parsetype == PARSE_TYPE_FIXED ? "main_fixed" : "main_separated", true);
     for (const auto &[button, terminator] : line_breaks)
         data.set_active(button, std::ranges::count(data.parseoptions->terminators, terminator));

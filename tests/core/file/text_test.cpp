@@ -69,6 +69,7 @@ TEST(TextParse, DividesSeparatedValues)
     }
     const OwnedParseOptions po(stf_parse_options_guess("Tea\t1\n\"\t2\n\"\t3\n")); // ditto marks
     EXPECT_EQ(parsed(po.get(), "Tea\t1\n\"\t2\n\"\t3\n\"a\nb\"\t4\n"), "Tea|1\n\"|2\n\"|3\na\nb|4\n");
+    EXPECT_EQ(parsed(po.get(), "Tea\t1\t\"\n\"\t2\t\"\nHam\t3\tx\n\"\t4"), "Tea|1|\"\n\"|2|\"\nHam|3|x\n\"|4\n");
 }
 
 TEST(TextParse, DividesFixedColumns)
@@ -115,6 +116,8 @@ TEST(TextParse, GuessesSeparators)
         {"\n\n\na;b\n\n\n1;2", ";"},
         {"Name, first name;Born\nLee, Ann;1980", ";"},
         {"Lee, Ann\nMay, Bob", ","},
+        {"Mon: soup, ham, fish\nTue: pizza\nWed: rice, peas, jam\nThu: stew, tea, pie", ":"},
+        {"December 28, 2026\nJanuary 4, 2027", ""},
         {"At:,Sold\n$5,200\n$7,300\n$8,250\n$9,100", ","},
         {"1 2 3\n4 5 6", " "},
         {"Amount\n1,200.00\n950.00\n12,345.67", ""},
@@ -123,6 +126,7 @@ TEST(TextParse, GuessesSeparators)
         {"Guests 2026\nMay 3\nnobody yet\nJune 12", ""},
         {"1,200.25\n2,350.50", ","}, // as two columns of numbers are saved
         {"£1,200\n£2,350", ""},
+        {"$1,250/mo\n$1,400/mo", ""},
         {"Room 101,250\nMain Street 12,300", ","},
         {"0,101.32\n1,101.35", ","},
         {"Milk\nEggs, ten\nBread\nTea, green\nApples", ""},
@@ -130,6 +134,9 @@ TEST(TextParse, GuessesSeparators)
         {"To do\nCall Ann\nPay rent\nBuy new shoes\nSleep", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
+    for (const char *list : {"Ann Lee\nBob Fox", "617 555 0101\n617 555 0102"})
+        for (const StfOrigin origin : {STF_FROM_TABLE, STF_FROM_CLIPBOARD})
+            EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(list, origin))->separator_chars, "") << list;
 }
 
 TEST(TextParse, DividesWhatBlanksLineUp)
@@ -140,6 +147,9 @@ TEST(TextParse, DividesWhatBlanksLineUp)
         {"     5    20.83   50.6\n123456     1.00 -150.6\n", {{"5", "20.83", "50.6"}, {"123456", "1.00", "-150.6"}}},
         {"Apple  12\nMelon   5", {{"Apple", "12"}, {"Melon", "5"}}},
         {"Apple     12\nNew York   5\nSalt 3 kg  7", {{"Apple", "12"}, {"New York", "5"}, {"Salt 3 kg", "7"}}},
+        {"5 Jan 2027   Rent  1,200.00\n12 Feb 2027  Gas      85.10",
+         {{"5 Jan 2027", "Rent", "1,200.00"}, {"12 Feb 2027", "Gas", "85.10"}}},
+        {"  5  10 100\n 12 200  30", {{"5", "10", "100"}, {"12", "200", "30"}}},
         // An empty cell among them moves none of the others.
         {"Name     Amount  Price\n"
          "Apple        10   1.00\n"
@@ -185,6 +195,7 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
                                                            {"1,2,3\n4,5,6", ","},
                                                            {"688,109,857\n434,802,747", ","},
                                                            {"1,5\n2,5", ""},
+                                                           {"C:\\photos\\a.jpg\nC:\\photos\\b.jpg", ""},
                                                            {"\"1,5\"", ""},
                                                            {"1,5;a,b\n2;c", ";"},
                                                            {"a;b,Ann\nc,\nd;e,\n", ","},
@@ -192,7 +203,10 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
                                                            {"0.1,0.2,0.3", ","},
                                                            {"10:01,3.5\n10:02,3.7", ","},
                                                            {"-1.234,50 €\n3,00 €", ""},
+                                                           {"Hallo,\n\nGold: 88,20 €\nSilber: 1,55 €", ":"},
                                                            {"1 234,50\n2 345,60", ""},
+                                                           {"Milch 1,5l\nMehl 0,25kg\nZucker 500g", " "},
+                                                           {"Zeit Ort\n10:30 Bonn\n11:45 Trier", " "},
                                                            {"Mai 26\n1 234,50\n980,00\nHaus 2\n2 345,60", ""},
                                                            {"Tag Gewicht\n1 101,2\n2 100,8\n3 99,9", " "},
                                                            {"2025 123,5\n2026 119,5", " "},
@@ -295,17 +309,22 @@ TEST(TextParse, AChosenFormatSaysWhatFieldsAre)
 
 TEST(TextParse, DaysOfOneYearStayInItAlsoWhereDaysWereChosen)
 {
-    core_start();
-    StfParseOptions po;
-    po.parsetype = PARSE_TYPE_CSV;
-    po.columns.emplace_back(true, OwnedFormat(style_format_new_XL("m/d/yyyy", false)));
-    const OwnedRegion region(stf_parse_region(&po, "1/15\n2/30\n4/20\n7/10\n10/9\n12/28", nullptr, {0, 0}));
-    std::vector<double> days;
-    for (const CellCopy &copy : region->content)
-        if (copy.cell->value->type != VALUE_STRING) // the 30th of February
-            days.push_back(value_get_as_float(copy.cell->value));
-    EXPECT_EQ(days.size(), 5);
-    EXPECT_TRUE(std::ranges::is_sorted(days));
+    const TestBook book("");
+    const OwnedFormat look(style_format_new_XL("m/d/yyyy", false));
+    const Range cells = {{0, 0}, {0, 9}};
+    sheet_style_apply_range(book.sheet(), &cells, mstyle_new_with_format(look.get()));
+    StfParseOptions chosen, pasted; // where the cells show days
+    chosen.columns.emplace_back(true, OwnedFormat(style_format_ref(look.get())));
+    for (StfParseOptions *po : {&chosen, &pasted}) {
+        po->parsetype = PARSE_TYPE_CSV;
+        const OwnedRegion region(stf_parse_region(po, "1/15\n2/30\n4/20\n7/10\n10/9\n12/28", book.sheet(), {0, 0}));
+        std::vector<double> days;
+        for (const CellCopy &copy : region->content)
+            if (copy.cell->value->type != VALUE_STRING) // the 30th of February
+                days.push_back(value_get_as_float(copy.cell->value));
+        EXPECT_EQ(days.size(), 5);
+        EXPECT_TRUE(std::ranges::is_sorted(days));
+    }
 }
 
 TEST(TextFormat, SavedSheetComesBack)
@@ -433,7 +452,10 @@ TEST(TextFormat, AnAmountMayHaveItsSignBehindIt)
               "-1234.5\n0.25\n4.5+\n1.50-2.50-\n\n\n\n\n-1234.25\n");
     EXPECT_EQ(after_a_round("34-\n\"1,050-\"\n12.5-\n7-24-\n100.00-\n", "=SUM(A1:A3)"),
               "-34\n-1050\n-12.5\n7-24-\n-100\n\n\n\n-1096.5\n");
-    EXPECT_EQ(after_a_round("2-\n4711-\n", "x"), "2-\n4711-\n\n\n\n\n\n\nx\n"); // a mark and a code
+    EXPECT_EQ(after_a_round("\"(1,100)\"\n900\n(250)\n(a)\n", "=SUM(A1:A4)"),
+              "\"(1,100)\"\n900\n-250\n(a)\n\n\n\n\n-450\n");
+    EXPECT_EQ(after_a_round("(1)\n(2)\n", "=SUM(A1:A2)"), "(1)\n(2)\n\n\n\n\n\n\n0\n"); // paragraphs
+    EXPECT_EQ(after_a_round("2-\n4711-\n", "x"), "2-\n4711-\n\n\n\n\n\n\nx\n");         // a mark and a code
     const SessionIn germany("de_DE");
     EXPECT_EQ(after_a_round("Vase;149,-;2-\n", "x"),
               "Vase,149,2-\n,,\n,,\n,,\n,,\n,,\n,,\n,,\nx,,\n"); // a price and a mark

@@ -291,6 +291,7 @@ TEST(TypedText, IsRecognised)
         const char *text, *cell_format, *result;
     } cases[] = {
         {"12 ", nullptr, "12"},
+        {"12\n", nullptr, "12"}, // not the year 2012
         {"1e3", nullptr, "1000"},
         {"25E09", nullptr, "nothing"}, // a batch's number
         {"0E105", nullptr, "nothing"},
