@@ -115,7 +115,7 @@ void TextColumns::settle_signs(const QdlDateConventions *date_conv) const
     }
 }
 
-static void make_negative(const TextFields &in_brackets, const QdlDateConventions *date_conv)
+static void make_negative(const TextFields &in_brackets, const QdlDateConventions *date_conv, TextForms *forms)
 {
     const OwnedFormat look(style_format_new_XL("0_);(0)", false));
     for (const auto &[cell, text] : in_brackets) {
@@ -123,6 +123,8 @@ static void make_negative(const TextFields &in_brackets, const QdlDateConvention
         if (value->type == VALUE_STRING)
             continue;
         value_set_fmt(value.get(), look.get());
+        if (forms)
+            forms->add(value.get(), text);
         cell_assign_value(cell, value.release());
     }
 }
@@ -198,7 +200,7 @@ void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) 
         if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))
             make_texts(column.thousands);
         if (column.has_number)
-            make_negative(column.in_brackets, date_conv);
+            make_negative(column.in_brackets, date_conv, forms);
     }
     settle_signs(date_conv);
     settle_order(date_conv, forms);

@@ -91,10 +91,11 @@ static void take_form(OwnedFormat &form, StyleFormat *format, const std::string 
         form.reset(style_format_new_XL(("h" + form->format).c_str(), false));
 }
 
-// A day without its year is of the year that the others of its column are in.
+// A day without its year is of the year that the others of its column are in, and "(250)" below 0 where these are numbers.
 static bool is_read_here(const std::string &text, const Cell *cell)
 {
-    if (style_format_lacks_year(cell->value->fmt))
+    const bool is_in_brackets = text.starts_with('(') && text.find_first_not_of("0123456789", 1) == text.size() - 1;
+    if (style_format_lacks_year(cell->value->fmt) || is_in_brackets)
         return true;
     const OwnedValue value(stf_field_value(text, nullptr, cell_date_conv(cell)));
     return value_type_is_number(value->type) && value_get_as_float(value.get()) == value_get_as_float(cell->value);

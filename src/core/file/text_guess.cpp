@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <tuple>
 
 // ---- Separators
 
@@ -18,6 +19,33 @@ size_t stf_separator_line(std::string_view text)
     return end + (text.substr(end).starts_with("\r\n") ? 2 : 1);
 }
 
+// A line by what matters here: which of its characters are spaces.
+using Spaces = std::vector<bool>;
+
+static Spaces spaces_of(std::string_view line)
+{
+    Spaces spaces;
+    for (const char c : line)
+        if ((guchar(c) & 0xc0) != 0x80) // a character begins
+            spaces.push_back(c == ' ');
+    return spaces;
+}
+
+static bool is_space(const Spaces &line, int position)
+{
+    return position >= 0 && position < int(line.size()) && line[size_t(position)];
+}
+
+// What stands above a table, in none of its columns: no word of it begins or ends where the last cell of that line does.
+static bool is_title(const Spaces &line, const Spaces &of_table)
+{
+    int cell = int(of_table.size());
+    while (cell > 0 && !(is_space(of_table, cell - 1) && is_space(of_table, cell - 2)))
+        --cell;
+    const bool begins_cell = cell > 0 && cell < int(line.size()) && !is_space(line, cell) && is_space(line, cell - 1);
+    return line.size() != of_table.size() && !begins_cell;
+}
+
 // Whether wide blanks part columns. Those beside a comma only align them.
 static bool is_lined_up(std::string_view record)
 {
@@ -26,22 +54,63 @@ static bool is_lined_up(std::string_view record)
     return next != record.npos && record[wide - 1] != ',' && record[next] != ',';
 }
 
+static OwnedValue read(std::string_view text)
+{
+    return OwnedValue(format_match_number(std::string(text).c_str(), nullptr, nullptr));
+}
+
+// "January 5, 2027", but not 8,200 visitors on the first: "Jan 1, 8200".
+static bool is_day(std::string_view text)
+{
+    constexpr int YEAR_2100 = 73051;
+    const OwnedValue value = read(text);
+    return value && value->fmt && style_format_is_date(value->fmt) && value_get_as_int(value.get()) < YEAR_2100;
+}
+
+// From the word before this place to the one behind it, without the marks around them.
+static std::string_view words_around(std::string_view record, size_t at, bool with_another_before)
+{
+    const auto is_mark = [](char c) { return c == ' ' || (g_ascii_ispunct(c) && c != '$' && c != '-'); };
+    size_t begin = at == 0 ? 0 : record.find_last_of(' ', at - 1) + 1;
+    if (with_another_before && begin > 1)
+        begin = record.find_last_of(' ', begin - 2) + 1;
+    size_t end =
+        std::min(record.find(' ', std::min(record.find_first_not_of(' ', at + 1), record.size())), record.size());
+    while (begin < at && is_mark(record[begin]))
+        ++begin;
+    while (end > at + 1 && is_mark(record[end - 1]))
+        --end;
+    return record.substr(begin, end - begin);
+}
+
+// "1:00 PM", "14. April" and "7 250", but neither "2027-01-05 8:00" nor "2,50 EUR".
+static bool is_blank_in_value(std::string_view record, size_t at)
+{
+    const std::string_view both = words_around(record, at, false);
+    const size_t blank = both.find(' ');
+    const OwnedValue value = blank == both.npos ? nullptr : read(both);
+    if (!value)
+        return false;
+    const bool are_two = read(both.substr(0, blank)) && read(both.substr(blank + 1));
+    return (value->fmt && style_format_is_date_or_time(value->fmt)) != are_two;
+}
+
 // Where a separator stands in a text, a time or an address: "Hello!", "10:30", "http://", "C:\a", and beside others "Lee, Ann".
 static bool is_punctuation(std::string_view record, size_t at, bool has_others)
 {
     const char next = at + 1 < record.size() ? record[at + 1] : '\0';
+    const bool is_behind_digit = at > 0 && g_ascii_isdigit(record[at - 1]);
+    const bool is_price = is_behind_digit && next == '-' && (at + 2 == record.size() || record[at + 2] == ' '); // "2,-"
     switch (record[at]) {
     case '!':
         return next == ' ' || !next;
     case ':':
-        return next == '\\' || record.substr(at).starts_with("://") ||
-               (at > 0 && g_ascii_isdigit(record[at - 1]) && g_ascii_isdigit(next));
+        return next == '\\' || record.substr(at).starts_with("://") || is_price ||
+               (is_behind_digit && g_ascii_isdigit(next));
     case '\\':
         return record.find(":\\") != record.npos || record.find("\\\\") != record.npos;
     case ',':
-        return next == ' ' &&
-               (has_others || (record.find(',') == at &&
-                               OwnedValue(format_match_number(std::string(record).c_str(), nullptr, nullptr))));
+        return is_price || (next == ' ' && (has_others || is_day(words_around(record, at, true))));
     default:
         return false;
     }
@@ -69,13 +138,38 @@ static bool has_groups_before_comma(std::string_view number)
     return comma != number.npos;
 }
 
+// In what no program has written, digits on both sides of a comma are one number wherever they stand, "Rent 1,250" and "3x1,5", but
+// not beside a day or a time: "2027-01-05,13.5".
+static bool is_comma_of_number(std::string_view record, size_t comma)
+{
+    static constexpr char parts[] = "0123456789.,'", bounds[] = " \t;|,";
+    if (comma == 0 || !g_ascii_isdigit(record[comma - 1]))
+        return false;
+    const size_t begin = record.find_last_not_of(parts, comma) + 1;
+    const size_t end = std::min(record.find_first_not_of(parts, comma), record.size());
+    std::string_view number = record.substr(begin, end - begin);
+    while (number.ends_with('.') || number.ends_with(','))
+        number.remove_suffix(1);
+    const auto is_moment = [](std::string_view text) {
+        const OwnedValue value = read(text);
+        return value && value->fmt && style_format_is_date_or_time(value->fmt);
+    };
+    const size_t word = record.find_last_of(bounds, comma - 1) + 1;
+    const std::string_view before = record.substr(word, comma - word), behind = record.substr(comma + 1);
+    return number.size() < record.size() && begin + number.size() > comma + 1 &&
+           number.find(',') == number.rfind(',') && read(number) && !is_moment(before) &&
+           !is_moment(behind.substr(0, behind.find_first_of(bounds)));
+}
+
 // No number is torn in two; beside a stronger separator none of another country either, "Tea;1,80". But "1,200" may be two, as
 // they are saved. "$1,200" isn't, nor is "Rent 1,200.00" or "Rent   1,200".
-static Word word_around(std::string_view record, size_t separator, bool has_stronger)
+static Word word_around(std::string_view record, size_t separator, bool has_stronger, bool is_named_table)
 {
     const char c = record[separator];
     if (c != ',' && c != ' ')
         return {};
+    if (c == ',' && !is_named_table && is_comma_of_number(record, separator))
+        return {separator + 1, Role::BELONGS_TO_NUMBER};
     const char *bounds = c == ',' ? " \t;|" : ""; // "1 234,50 €" is all of a record
     const size_t begin = record.find_last_of(bounds, separator) + 1;
     const size_t end = std::min(record.find_first_of(bounds, separator), record.size());
@@ -90,9 +184,7 @@ static Word word_around(std::string_view record, size_t separator, bool has_stro
     const bool is_decimal = number.find(',') == number.rfind(',') &&
                             number.find_first_not_of("0123456789,.' ") == number.npos &&
                             (has_stronger || (format_get_arg_sep() != ',' && has_groups_before_comma(number)));
-    const auto is_number = [](std::string_view text) {
-        return OwnedValue(format_match_number(std::string(text).c_str(), nullptr, nullptr)) != nullptr;
-    };
+    const auto is_number = [](std::string_view text) { return read(text) != nullptr; };
     // A unit may touch its number: "$1,250/mo", and "1,5kg" where the comma is a decimal one.
     const bool has_unit = c == ',' && (format_get_arg_sep() != ',' || before.ends_with('$')) &&
                           behind.find_first_of("\",") == behind.npos;
@@ -131,7 +223,7 @@ static bool are_values_two(const StfParseOptions &po, std::string_view data)
         const StfRecord record = stf_parse_take_record(&po, data);
         if (record.separators.empty())
             continue;
-        if (word_around(record.text, record.separators[0], false).separators == Role::BELONGS_TO_NUMBER)
+        if (word_around(record.text, record.separators[0], false, true).separators == Role::BELONGS_TO_NUMBER)
             ++kinds[shape_of(record.text)].values;
         else if (count > 0) // no heading
             ++kinds[shape_of(record.text)].others;
@@ -143,11 +235,34 @@ static bool are_values_two(const StfParseOptions &po, std::string_view data)
 }
 
 // "Year,Visitors": then no comma below it is one of a number. But "Dear Ann," begins a letter.
-static bool is_heading_with_commas(const StfRecord &record)
+static bool is_heading_with_commas(const StfRecord &record, bool is_named_table)
 {
     return !record.separators.empty() && record.text[record.separators[0]] == ',' && !record.text.ends_with(',') &&
            record.text.find_first_of("\t;|") == record.text.npos && record.text.find(", ") == record.text.npos &&
-           word_around(record.text, record.separators[0], false).separators == Role::PARTS;
+           word_around(record.text, record.separators[0], false, is_named_table).separators == Role::PARTS &&
+           !is_punctuation(record.text, record.separators[0], false);
+}
+
+// Of a file that is named a table any line tells: there may be others above its headings.
+static bool has_heading_with_commas(const StfParseOptions &po, std::string_view data, bool is_named_table)
+{
+    const auto is_letter = [](char c) { return g_ascii_isalpha(c) || guchar(c) >= 0x80; };
+    bool is_first = true;
+    for (size_t count = 0; !data.empty() && count < ENOUGH; ++count) {
+        const StfRecord record = stf_parse_take_record(&po, data);
+        if (record.text.empty())
+            continue;
+        const bool is_between_words = std::ranges::any_of(record.separators, [&](size_t at) {
+            return at > 0 && at + 1 < record.text.size() && is_letter(record.text[at - 1]) &&
+                   is_letter(record.text[at + 1]);
+        });
+        if ((is_named_table && is_between_words) || (is_first && is_heading_with_commas(record, is_named_table)))
+            return true;
+        if (!is_named_table)
+            return false;
+        is_first = false;
+    }
+    return false;
 }
 
 namespace
@@ -158,10 +273,20 @@ struct Division {
     size_t usual = 0;       // how many separators a record has
     ptrdiff_t agreeing = 0; // records that have as many
     ptrdiff_t records = 0;
-    bool moves_cells = false; // in a record whose texts stand apart, one is missing
-    bool tears = false;       // it stands in numbers or times, too
+    bool moves_cells = false;          // in a record whose texts stand apart, one is missing, or has a blank
+    size_t separators = 0, spared = 0; // in all records, and of these such as stand within a number, a day or a time
+    bool is_written = false;           // by a program: as many in most records, without a blank behind any
 };
 } // namespace
+
+// The count that stands in the middle of all, and how many there are of it.
+static std::pair<size_t, ptrdiff_t> usual_of(std::vector<size_t> counts)
+{
+    const auto middle = counts.begin() + ptrdiff_t(std::min((counts.size() + 1) / 2, counts.size() - 1));
+    std::ranges::nth_element(counts, middle);
+    const size_t usual = *middle;
+    return {usual, usual > 0 ? std::ranges::count(counts, usual) : 0};
+}
 
 // `runs`: several in a row are one, where blanks line up the columns.
 static Division divide(std::string_view data, const std::string &separator, bool is_named_table, bool runs = false)
@@ -179,124 +304,60 @@ static Division divide(std::string_view data, const std::string &separator, bool
     any.separator_chars = po.separator_chars + (runs ? "" : "\t,;|:");
     any.duplicates = runs;
 
-    std::vector<size_t> counts;
-    bool is_table = separator[0] == ' ' && are_values_two(po, data);
-    bool may_all_group = true, before_blanks = true;
+    std::vector<size_t> counts, all_counts; // the second one with those in numbers, days and times
+    std::vector<Spaces> lines;
+    bool has_blanks = false;
+    const bool is_table = separator[0] == ' '
+                              ? are_values_two(po, data)
+                              : separator[0] == ',' && has_heading_with_commas(po, data, is_named_table);
+    bool may_all_group = true, before_blanks = true, ends_lines = true;
     while (!data.empty() && counts.size() < ENOUGH) {
         StfRecord record = stf_parse_take_record(&any, data);
         if (record.text.empty())
             continue;
         std::erase_if(record.separators, [&](size_t at) { return !record.text.substr(at).starts_with(separator); });
-        is_table |= counts.empty() && is_heading_with_commas(record);
+        all_counts.push_back(record.separators.size());
+        lines.push_back(spaces_of(record.text));
+        has_blanks |= std::ranges::any_of(record.separators,
+                                          [&](size_t at) { return record.text.substr(at + 1).starts_with(' '); });
         const bool has_stronger = record.text.find_first_of(";|") != record.text.npos;
         const bool stands_apart = is_lined_up(record.text);
         size_t count = 0;
         Word word;
         for (const size_t at : record.separators) {
             if (at >= word.end && !is_table)
-                word = word_around(record.text, at, has_stronger);
-            if (word.separators == Role::BELONGS_TO_NUMBER ||
-                is_punctuation(record.text, at, has_stronger || stands_apart)) {
-                division.tears = true;
+                word = word_around(record.text, at, has_stronger, is_named_table);
+            if (!is_table && (word.separators == Role::BELONGS_TO_NUMBER ||
+                              (separator == " " && is_blank_in_value(record.text, at)) ||
+                              is_punctuation(record.text, at, has_stronger || stands_apart)))
                 continue;
-            }
             ++count;
             may_all_group &= word.separators == Role::MAY_GROUP_DIGITS;
+            ends_lines &= at + 1 == record.text.size();
             before_blanks &= at + 1 == record.text.size() || record.text[at + 1] == ' ';
         }
         counts.push_back(count);
+        division.separators += record.separators.size();
+        division.spared += record.separators.size() - count;
     }
     // A list of amounts, of which only the large ones have commas.
     if (counts.empty() || (may_all_group && std::ranges::adjacent_find(counts, std::not_equal_to()) != counts.end()))
         return division;
-    const auto middle = counts.begin() + ptrdiff_t(std::min((counts.size() + 1) / 2, counts.size() - 1));
-    std::ranges::nth_element(counts, middle);
-    division.usual = *middle;
     division.records = std::ssize(counts);
-    division.agreeing = division.usual > 0 ? std::ranges::count(counts, division.usual) : 0;
-    if (before_blanks && !is_named_table && division.agreeing * 2 <= division.records) // "Dear Ann," begins a letter
+    division.is_written = !has_blanks && usual_of(all_counts).second * 2 > division.records;
+    std::tie(division.usual, division.agreeing) = usual_of(counts);
+    const bool has_gap = std::find(counts.begin(), counts.end() - 1, 0) != counts.end() - 1; // unlike "12," above "15"
+    if (!is_named_table &&
+        ((ends_lines && has_gap) || (before_blanks && division.agreeing * 2 <= division.records))) // "Dear Ann,"
         division.agreeing = 0;
-    division.moves_cells = runs && std::ranges::any_of(counts, [&](size_t count) { return count < division.usual; });
+    const auto table = std::ranges::find(counts, division.usual);
+    const bool has_title = table != counts.end() && is_title(lines[0], lines[size_t(table - counts.begin())]);
+    division.moves_cells = runs && std::any_of(has_title ? table : counts.begin(), counts.end(),
+                                               [&](size_t count) { return count != division.usual; });
     return division;
 }
 
-// The figures behind an empty cell would move into the columns of others: only where a text stands tells its column. Null where
-// that doesn't divide all lines.
-static OwnedParseOptions fixed_columns(std::string_view data, size_t count)
-{
-    OwnedParseOptions fixed(stf_parse_options_new());
-    fixed->parsetype = PARSE_TYPE_FIXED;
-    stf_parse_options_fixed_autodiscover(fixed.get(), data);
-    const std::vector<StfRow> rows = stf_parse_general(fixed.get(), data, SHEET_MAX_ROWS);
-    const bool is_divided = std::ranges::none_of(rows, [](const StfRow &row) {
-        return std::ranges::any_of(row, [](const std::string &text) { return text.find("  ") != text.npos; });
-    });
-    return is_divided && fixed->splitpositions.size() == count ? std::move(fixed) : nullptr;
-}
-
-StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin)
-{
-    g_return_val_if_fail(data.data() != nullptr, nullptr);
-    OwnedParseOptions po(stf_parse_options_new());
-    po->parsetype = PARSE_TYPE_CSV;
-    if (const size_t line = stf_separator_line(data)) {
-        po->separator_chars = data[data.find_first_of("\r\n") - 1];
-        return po.release();
-    }
-    data = data.substr(0, data.find('\0'));
-
-    const bool is_named_table = origin == STF_FROM_TABLE;
-    // Lists of names and telephone numbers are pasted, often beside filled cells.
-    const bool blanks_part = origin == STF_FROM_TEXT || data.find("  ") != data.npos;
-
-    // The separator on which most records agree; of several, the first.
-    Division best;
-    for (const char letter : {'\t', format_get_arg_sep(), format_get_col_sep(), ',', ';', '|', ':'})
-        if (Division division = divide(data, {letter}, is_named_table); division.agreeing > best.agreeing)
-            best = std::move(division);
-    // With the blanks behind all others, it leaves numbers and times whole: "Ann, $1,250.50", "Tea: 8:30".
-    if (best.tears)
-        if (Division division = divide(data, best.options.separator_chars + ' ', is_named_table);
-            division.usual == best.usual && division.agreeing >= best.agreeing)
-            best = std::move(division);
-    // Texts are full of the others: hardly two records have equally many where words are listed.
-    if (best.agreeing == 0)
-        for (const auto &[separator, runs] : {std::pair{"!", false}, {" ", true}, {"  ", true}, {" ", false}})
-            if (Division division = divide(data, separator, is_named_table, runs);
-                (blanks_part || separator[0] != ' ') && division.agreeing > best.agreeing &&
-                division.agreeing * 10 >= division.records * 9)
-                best = std::move(division);
-    // Single ones stand within texts where wide ones line up the columns: "5 Jan 2027   Rent".
-    if (best.options.separator_chars == " ")
-        if (Division wide = divide(data, "  ", is_named_table, true);
-            wide.agreeing == wide.records && fixed_columns(data, wide.usual + 1))
-            best = std::move(wide);
-    if (best.moves_cells)
-        if (OwnedParseOptions fixed = fixed_columns(data, best.usual + 1))
-            return fixed.release();
-    if (best.agreeing > 0)
-        *po = std::move(best.options);
-    return po.release();
-}
-
 // ---- Columns of fixed width
-
-// A line by what matters here: which of its characters are spaces.
-using Spaces = std::vector<bool>;
-
-static Spaces spaces_of(std::string_view line)
-{
-    Spaces spaces;
-    for (const char c : line)
-        if ((guchar(c) & 0xc0) != 0x80) // a character begins
-            spaces.push_back(c == ' ');
-    return spaces;
-}
-
-static bool is_space(const Spaces &line, int position)
-{
-    return position < int(line.size()) && line[size_t(position)];
-}
 
 // Where the first column begins: all lines may be indented.
 static size_t first_text(const std::vector<Spaces> &lines)
@@ -427,4 +488,124 @@ void stf_parse_options_fixed_autodiscover(StfParseOptions *parseoptions, std::st
     std::ranges::sort(edges);
     edges.push_back(-1);
     parseoptions->splitpositions = edges;
+}
+
+// Where a line lacks a cell, the others stand in the columns of the full lines, whose cells are `gap` spaces apart: each column begins
+// where all of them leave room before it, and cuts no text of another line. Null where there is no such place. `room`: the longest text
+// may leave fewer spaces behind it.
+static OwnedParseOptions columns_of_full_lines(std::string_view data, size_t count, int gap, int room)
+{
+    struct Cells {
+        int begin = INT_MAX, end = 0;
+    };
+    OwnedParseOptions fixed(stf_parse_options_new());
+    fixed->parsetype = PARSE_TYPE_FIXED;
+    std::vector<Spaces> lines;
+    std::vector<Cells> columns(count);
+    stf_parse_each_line(fixed.get(), data, SHEET_MAX_ROWS, [&](std::string_view text) {
+        const Spaces &line = lines.emplace_back(spaces_of(text));
+        std::vector<Cells> cells;
+        for (int i = 0; i < int(line.size()); ++i)
+            if (!is_space(line, i)) {
+                if (cells.empty() || i - cells.back().end >= gap)
+                    cells.push_back({i, i});
+                cells.back().end = i + 1;
+            }
+        for (size_t i = 0; i < count && cells.size() == count; ++i)
+            columns[i] = {std::min(columns[i].begin, cells[i].begin), std::max(columns[i].end, cells[i].end)};
+    });
+    for (size_t i = 1; i < count; ++i) {
+        int place = columns[i].begin;
+        const auto cuts_text = [&](const Spaces &line) {
+            int left = place, right = place;
+            while (is_space(line, left - 1))
+                --left;
+            while (is_space(line, right))
+                ++right;
+            return left > 0 && right < int(line.size()) && right - left < room;
+        };
+        while (place >= columns[i - 1].end && std::ranges::any_of(lines, cuts_text))
+            --place;
+        if (place == INT_MAX || place < columns[i - 1].end)
+            return nullptr;
+        stf_parse_options_fixed_splitpositions_add(fixed.get(), place);
+    }
+    return fixed;
+}
+
+static size_t count_straight_columns(std::string_view data)
+{
+    StfParseOptions fixed;
+    stf_parse_options_fixed_autodiscover(&fixed, data);
+    return fixed.splitpositions.size();
+}
+
+// ---- What suits a text
+
+// "5 Jan 2027", "8:00 - 12:00" and "0171 1234567", but not 12 3.5. A heading doesn't tell.
+static bool has_texts_with_blanks(std::string_view data)
+{
+    const auto is_plain_number = [](std::string_view word) {
+        const bool is_code = word[0] == '0' && word.size() > 1 && g_ascii_isdigit(word[1]);
+        return !is_code && word.find_first_of("0123456789") != word.npos &&
+               word.find_first_not_of("0123456789.,-") == word.npos;
+    };
+    static constexpr char blanks[] = " \r\n";
+    for (size_t at = data.find(' ', data.find('\n')); at < data.size(); at = data.find(' ', at + 1)) {
+        const size_t next = std::min(data.find_first_not_of(' ', at), data.size());
+        const size_t before = data.find_last_of(blanks, at - 1) + 1,
+                     end = std::min(data.find_first_of(blanks, next), data.size());
+        if (next == at + 1 && before < at && next < end &&
+            !(is_plain_number(data.substr(before, at - before)) && is_plain_number(data.substr(next, end - next))))
+            return true;
+        at = next;
+    }
+    return false;
+}
+
+StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin)
+{
+    g_return_val_if_fail(data.data() != nullptr, nullptr);
+    OwnedParseOptions po(stf_parse_options_new());
+    po->parsetype = PARSE_TYPE_CSV;
+    if (const size_t line = stf_separator_line(data)) {
+        po->separator_chars = data[data.find_first_of("\r\n") - 1];
+        return po.release();
+    }
+    data = data.substr(0, data.find('\0'));
+
+    const bool is_named_table = origin == STF_FROM_TABLE;
+    // Lists of names and telephone numbers are pasted, often beside filled cells.
+    const bool blanks_part = origin == STF_FROM_TEXT || data.find("  ") != data.npos;
+
+    // The separator on which most records agree; of several, the first.
+    Division best;
+    for (const char letter : {'\t', format_get_arg_sep(), format_get_col_sep(), ',', ';', '|', ':'})
+        if (Division division = divide(data, {letter}, is_named_table); division.agreeing > best.agreeing)
+            best = std::move(division);
+    // One that stands within numbers and times, too, parts cells where a blank is behind it, "Ann, $1,250.50", "Tea: 8:30", or where
+    // a program has written them. Else they are left whole: "Dear Ann," and "Rent $1,250".
+    if (best.spared > 0 && !best.is_written)
+        best = divide(data, best.options.separator_chars + ' ', is_named_table);
+    if (best.spared * (best.is_written ? 2 : 10) >= best.separators)
+        best = {};
+    // Texts are full of the others: hardly two records have equally many where words are listed.
+    if (best.agreeing == 0)
+        for (const auto &[separator, runs] : {std::pair{"!", false}, {" ", true}, {"  ", true}, {" ", false}})
+            if (Division division = divide(data, separator, is_named_table, runs);
+                (blanks_part || separator[0] != ' ') && division.agreeing > best.agreeing &&
+                division.agreeing * 10 >= division.records * 9 && division.spared * 7 <= division.separators)
+                best = std::move(division);
+    // Single ones stand within texts where wide ones line up the columns: "5 Jan 2027   Rent".
+    if (best.options.separator_chars == " " && has_texts_with_blanks(data))
+        if (Division wide = divide(data, "  ", is_named_table, true);
+            wide.agreeing == wide.records && count_straight_columns(data) == wide.usual + 1)
+            best = std::move(wide);
+    const int gap = best.options.separator_chars == " " ? 1 : 2;
+    for (int room = gap; best.moves_cells && room > 0; --room)
+        if (OwnedParseOptions fixed = columns_of_full_lines(data, best.usual + 1, gap, room))
+            return fixed.release();
+    if (best.agreeing > 0)
+        *po = std::move(best.options);
+    return po.release();
 }

@@ -118,6 +118,8 @@ TEST(TextParse, GuessesSeparators)
         {"Lee, Ann\nMay, Bob", ","},
         {"Mon: soup, ham, fish\nTue: pizza\nWed: rice, peas, jam\nThu: stew, tea, pie", ":"},
         {"December 28, 2026\nJanuary 4, 2027", ""},
+        {"Date, Steps\nJan 1, 8200\nJan 2, 7450\nJan 3, 9120", ","},
+        {"Dear Ann,\nRent $1,250 from May\nThanks, Bob", ""},
         {"At:,Sold\n$5,200\n$7,300\n$8,250\n$9,100", ","},
         {"1 2 3\n4 5 6", " "},
         {"Amount\n1,200.00\n950.00\n12,345.67", ""},
@@ -127,16 +129,47 @@ TEST(TextParse, GuessesSeparators)
         {"1,200.25\n2,350.50", ","}, // as two columns of numbers are saved
         {"£1,200\n£2,350", ""},
         {"$1,250/mo\n$1,400/mo", ""},
-        {"Room 101,250\nMain Street 12,300", ","},
+        {"Rent 1,250\nFood 1,300", " "},
+        {"May 4, 2026, Lions, 5:2\nMay 9, 2026, Eagles, 1:1", ""},
+        {"Dear Ann,\nplease pay by May 31, 2026.\nThanks, Bob", ""},
+        {"Dear Ann,\nI owe you $1,250.\nYours,", ""},
+        {"12,\n15,\n18", ","},
+        {"Mon-Fri:8:00-18:00\nSat:9:00-14:00", ""},
+        {"8:00 AM Breakfast\n9:30 AM Meeting\n1:00 PM Lunch", ""},
         {"0,101.32\n1,101.35", ","},
         {"Milk\nEggs, ten\nBread\nTea, green\nApples", ""},
         {"\"Tea\";\"1,80\"\n\"Coffee\";\"2,50\"", ";"},
         {"To do\nCall Ann\nPay rent\nBuy new shoes\nSleep", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
+    for (const char *amounts : {"Rent $1,250/mo\nFood $1,400/mo", "Rent 1,250.50\nFood 1,300.00"})
+        EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(amounts, STF_FROM_TABLE))->separator_chars, "") << amounts;
+    const char *const table = "Hotel guests\nRoom,Guests\nRoom 101,250\nMain Street 12,300";
+    EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(table, STF_FROM_TABLE))->separator_chars, ",");
     for (const char *list : {"Ann Lee\nBob Fox", "617 555 0101\n617 555 0102"})
         for (const StfOrigin origin : {STF_FROM_TABLE, STF_FROM_CLIPBOARD})
             EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(list, origin))->separator_chars, "") << list;
+}
+
+// Wherever people write them. "#" is the value.
+TEST(TextParse, TearsNoValueInLettersAndLists)
+{
+    core_start();
+    for (std::string text :
+         {"Dear Ann,\nit will be #.\nThanks, Bob", "Hi Bob,\n# is fine\nYours,", "Plan:\nTea #\nMilk\nBread #",
+          "Mon: #\nTue: closed\nWed: #", "Tea, #\nMilk,#\nJam, #\nSalt, #",
+          "- # for Ann\n- # for Bob\n- nothing for Eve", "Tea #\nMilk #\nOlive oil #", "# Breakfast\n# Lunch\n# Tea"})
+        for (const std::string value :
+             {"1,250", "$1,250.50", "8:30", "8:30-12:00", "1:00 PM", "May 31, 2026", "5/31/2026"}) {
+            std::string whole = text;
+            for (size_t at = 0; (at = whole.find('#', at)) != whole.npos; at += value.size())
+                whole.replace(at, 1, value);
+            const std::string rows = parsed(OwnedParseOptions(stf_parse_options_guess(whole)).get(), whole);
+            size_t wanted = size_t(std::ranges::count(text, '#')), found = 0;
+            for (size_t at = 0; (at = rows.find(value, at)) != rows.npos; at += value.size())
+                ++found;
+            EXPECT_EQ(found, wanted) << rows;
+        }
 }
 
 TEST(TextParse, DividesWhatBlanksLineUp)
@@ -150,6 +183,25 @@ TEST(TextParse, DividesWhatBlanksLineUp)
         {"5 Jan 2027   Rent  1,200.00\n12 Feb 2027  Gas      85.10",
          {{"5 Jan 2027", "Rent", "1,200.00"}, {"12 Feb 2027", "Gas", "85.10"}}},
         {"  5  10 100\n 12 200  30", {{"5", "10", "100"}, {"12", "200", "30"}}},
+        {"Monday     8:00 - 12:00\nThursday   10:30 - 18:00",
+         {{"Monday", "8:00 - 12:00"}, {"Thursday", "10:30 - 18:00"}}},
+        {"  PID TTY          TIME CMD\n 1234 pts/0    00:00:00 bash\n 5678 pts/0    00:00:01 top",
+         {{"PID", "TTY", "TIME", "CMD"}, {"1234", "pts/0", "00:00:00", "bash"}, {"5678", "pts/0", "00:00:01", "top"}}},
+        {"Our trip to Rome 2026\nHotel        420.00\nOlive oil      9.50\nTea            3.20\nBread          "
+         "2.10\nJam   "
+         "         4.00\n"
+         "Rice           2.20\nFish           9.90\nEggs           3.10\nSalt           0.50\nBus            7.00",
+         {{"Our trip to Rome 2026"}, {"Hotel", "420.00"}, {"Olive oil", "9.50"}}},
+        {"Toilet paper 14.90\nOlive oil    7.90\nMilk         2.50\nSea salt     1.10\nTea          3.20\nBread        "
+         "2.10\n"
+         "Jam          4.00\nRice         2.20\nFish         9.90\nEggs         3.10",
+         {{"Toilet paper", "14.90"}, {"Olive oil", "7.90"}}},
+        {"Milk            2.50\nBread           3.20\nTea             1.10\nToilet paper 1004.90\nJam             "
+         "4.00\n"
+         "Salt            0.50\nRice            2.20\nEggs            3.10\nFish            9.90\nOil             7.00",
+         {{"Milk", "2.50"}, {"Bread", "3.20"}, {"Tea", "1.10"}, {"Toilet paper", "1004.90"}}},
+        {"Name      Qty Price\nAnna      12 3.5\nChristina 7 10.25",
+         {{"Name", "Qty", "Price"}, {"Anna", "12", "3.5"}, {"Christina", "7", "10.25"}}},
         // An empty cell among them moves none of the others.
         {"Name     Amount  Price\n"
          "Apple        10   1.00\n"
@@ -219,8 +271,13 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
          "Artikel|Preis|Summe\nTee|0,45|1.234,50\nTrauben|2,60|-1,80\n"},
         {"Kaffee 2,50\nTee 1,80\n", "Kaffee|2,50\nTee|1,80\n"},
         {"Anna, 12,50 €\nBob, 8,00 €\nKim, 7,25 €\n", "Anna|12,50 €\nBob|8,00 €\nKim|7,25 €\n"},
+        {"Milch:1,20\nBrot:2,50\n", "Milch|1,20\nBrot|2,50\n"},
+        {"3x1,5\n5x2,5\n5x4\n", "3x1,5\n5x2,5\n5x4\n"},
+        {"Tag\tFehlt\n1\t-\n2\t-\n", "Tag|Fehlt\n1|-\n2|-\n"},
+        {"Kaffee 2,-\nKuchen 3,50\n", "Kaffee|2,-\nKuchen|3,50\n"},
         {"Tee, Kanne 4,50\nSaft, Glas 3,20\n", "Tee|Kanne 4,50\nSaft|Glas 3,20\n"},
         {"Tee: 8:30\nSaft: 19:00\n", "Tee|8:30\nSaft|19:00\n"},
+        {"Bar, 2,5 kg\nCafé, 5 kg\nMarkt,10 kg\nHof, 7,5 kg\n", "Bar|2,5 kg\nCafé|5 kg\nMarkt,10 kg\nHof|7,5 kg\n"},
         {"Milch 1,5 l\nBrot\nKäse\nEier, zehn\n", "Milch 1,5 l\nBrot\nKäse\nEier, zehn\n"}};
     for (const auto &[data, rows] : tables)
         EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(data)).get(), data), rows);
@@ -453,7 +510,7 @@ TEST(TextFormat, AnAmountMayHaveItsSignBehindIt)
     EXPECT_EQ(after_a_round("34-\n\"1,050-\"\n12.5-\n7-24-\n100.00-\n", "=SUM(A1:A3)"),
               "-34\n-1050\n-12.5\n7-24-\n-100\n\n\n\n-1096.5\n");
     EXPECT_EQ(after_a_round("\"(1,100)\"\n900\n(250)\n(a)\n", "=SUM(A1:A4)"),
-              "\"(1,100)\"\n900\n-250\n(a)\n\n\n\n\n-450\n");
+              "\"(1,100)\"\n900\n(250)\n(a)\n\n\n\n\n-450\n");
     EXPECT_EQ(after_a_round("(1)\n(2)\n", "=SUM(A1:A2)"), "(1)\n(2)\n\n\n\n\n\n\n0\n"); // paragraphs
     EXPECT_EQ(after_a_round("2-\n4711-\n", "x"), "2-\n4711-\n\n\n\n\n\n\nx\n");         // a mark and a code
     const SessionIn germany("de_DE");
