@@ -33,7 +33,7 @@ void FollowedReferences::read(const char *text, QdlExprEntryFlags flags, Sheet *
 std::string FollowedReferences::text_now(Followed &reference, Sheet *sheet)
 {
     RangeRef &ref = reference.found.ref;
-    const auto cells = reference.cells->get();
+    const auto cells = IS_SHEET(sheet) ? reference.cells->get() : std::nullopt;
     const bool was_lost = std::exchange(reference.is_lost, !cells);
     if (!cells)
         return value_error_name(ERROR_REF, true);

@@ -228,6 +228,14 @@ std::optional<Corners> Move::follow(const Corners &corners, bool cells_move) con
 
     Sheet *sheet = a.sheet ? a.sheet : info.pos.sheet;
     cells_move &= sheet == move.origin_sheet;
+    if (info.stays && cells_move) {
+        const bool is_relative =
+            move.shift->is_cols ? a.col_relative && b.col_relative : a.row_relative && b.row_relative;
+        const bool is_on_sheet =
+            range.start.col + expression_offset.col >= 0 && range.start.row + expression_offset.row >= 0;
+        if (is_relative && is_on_sheet && (*info.stays)(range))
+            return corners;
+    }
     if (!cells_move && !expression_moves)
         return corners;
     const std::optional<Range> moved = cells_move ? relocated_range(move, range) : range;

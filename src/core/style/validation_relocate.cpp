@@ -9,6 +9,7 @@
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -63,14 +64,24 @@ static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range 
                               BrokenReferences *broken)
 {
     const std::vector<CellPos> places = viewpoints(sheet, range, info);
+    const std::function<bool(const Range &)> has_same_rule = [&](const Range &read) {
+        return std::ranges::all_of(std::array{read.start, read.end}, [&](const CellPos &pos) {
+            const Validation *there = mstyle_get_validation(sheet_style_get(sheet, pos.col, pos.row));
+            return there && validation_equal(there, rule);
+        });
+    };
     QdlExpr *followed[2] = {};
     bool changes = false;
     for (int i = 0; i < 2; ++i) {
         if (!rule->expr[i])
             continue;
         const auto seen_from = [&](const CellPos &pos) {
-            const QdlExprRewriteInfo request = {
-                .kind = QDL_EXPR_REWRITE_RELOCATE, .pos = {pos, sheet, nullptr}, .relocate = info, .broken = broken};
+            const QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_RELOCATE,
+                                                .pos = {pos, sheet, nullptr},
+                                                .relocate = info,
+                                                .broken = broken,
+                                                .stays = info.shift && sheet == info.origin_sheet ? &has_same_rule
+                                                                                                  : nullptr};
             return OwnedExpr(qdl_expr_rewrite(rule->expr[i].get(), &request));
         };
         OwnedExpr first = places.empty() ? nullptr : seen_from(places.front());
@@ -119,17 +130,23 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenRef
             if (!moves || !leaves_sheet(part, info))
                 present.push_back({sheet, part, OwnedValidation(validation_ref(rule))});
     });
+    // A rule that goes to another workbook may find another name there, and comes back with its own.
+    const auto leaves = [&](const OldValidation &kept) {
+        return !info.is_return && sheet == info.origin_sheet && info.origin_sheet != info.target_sheet &&
+               range_contained(&kept.range, &info.origin);
+    };
+    std::vector<OwnedValidation> next; // of all, before any of them changes
+    for (const OldValidation &kept : present)
+        next.push_back(follow(kept.rule.get(), sheet, kept.range, info, is_own || leaves(kept) ? nullptr : broken));
     // Cells with one rule go on to share one.
     std::unordered_map<const Validation *, std::vector<OwnedValidation>> successors;
-    for (OldValidation &kept : present) {
-        // A rule that goes to another workbook may find another name there, and comes back with its own.
-        const bool leaves = !info.is_return && sheet == info.origin_sheet && info.origin_sheet != info.target_sheet &&
-                            range_contained(&kept.range, &info.origin);
-        OwnedValidation followed =
-            follow(kept.rule.get(), sheet, kept.range, info, is_own || leaves ? nullptr : broken);
+    for (size_t i = 0; i < present.size(); ++i) {
+        OldValidation &kept = present[i];
+        OwnedValidation &followed = next[i];
+        const bool belongs_here = is_own || leaves(kept);
         if (!followed) {
             // One that couldn't follow may well do so when the cells move back.
-            if (is_own || leaves)
+            if (belongs_here)
                 old.push_back(std::move(kept));
             continue;
         }
@@ -143,7 +160,7 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, BrokenRef
         else
             shared.emplace_back(validation_ref(followed.get()));
         set_rule(sheet, kept.range, followed.get());
-        if (is_own || leaves)
+        if (belongs_here)
             old.push_back(std::move(kept));
         else if (of_partner)
             of_partner->push_back(std::move(kept));

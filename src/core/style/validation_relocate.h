@@ -1,4 +1,5 @@
-// Rules of validation follow the cells to which they refer, as formulas do.
+// Rules of validation follow the cells to which they refer, as formulas do. But one that compares its cells with each other, such as
+// each with the one above, goes on doing so when rows come and go.
 
 #pragma once
 

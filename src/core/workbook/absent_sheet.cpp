@@ -96,8 +96,20 @@ static const std::string &present_place(const std::string &named, const Workbook
     return place->second;
 }
 
-std::string linked_workbook_uri(const std::string &name, const Workbook *reader)
+// People who write another file's name into a place leave its blanks and accents as they are.
+static std::string with_escapes(const std::string &name)
 {
+    constexpr std::string_view beginning = "file://";
+    const auto needs_escape = [](char c) { return c == ' ' || c == '#' || guchar(c) >= 0x80; };
+    if (!name.starts_with(beginning) || std::ranges::none_of(name, needs_escape))
+        return name;
+    const OwnedText path(g_uri_unescape_string(&name[beginning.size()], nullptr));
+    return path && *path == '/' ? ov_filename_to_uri(path.get()).value_or(name) : name;
+}
+
+std::string linked_workbook_uri(const std::string &given, const Workbook *reader)
+{
+    const std::string name = with_escapes(given);
     if (workbook_is_being_read(reader))
         return present_place(name, reader);
     if (name.find("://") != name.npos || qdl_app_workbook_get_by_name(name.c_str()))

@@ -133,6 +133,8 @@ TEST_F(Parser, ReachesIntoOtherWorkbooks)
         EXPECT_EQ(print(parse(text).get()), text) << error.message;
     }
     EXPECT_FALSE(parse("[file:///tmp/other%20one.qdl]A1"));
+    // Who changes the name in a place by hand writes it as it is.
+    EXPECT_EQ(print(parse("[file:///tmp/other one.qdl]Data!A1").get()), "[file:///tmp/other%20one.qdl]Data!A1");
 }
 
 // A person needs no URI for what is open. Of several workbooks of a name, the one in the same folder is meant.

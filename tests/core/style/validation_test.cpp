@@ -239,6 +239,59 @@ TEST(Validation, StaysWithRowsBetweenDeletedOnes)
     }
 }
 
+// Readings of a meter: each is to be above the one before.
+TEST(Validation, GoesOnComparingNeighboursWhenRowsComeAndGo)
+{
+    for (const auto change : {cmd_insert_rows, cmd_delete_rows})
+        for (int row = 2; row < 9; ++row) {
+            TestBook book("1\n2\n3\n4\n5");
+            Sheet *sheet = book.sheet();
+            const ParsePos a2 = {{0, 1}, sheet, book.wb};
+            for (const Range &readings :
+                 {Range{{0, 1}, {0, 4}}, {{0, 5}, {0, 8}}}) { // two alike, as a file may have them
+                QdlStyle *style = mstyle_new();
+                mstyle_set_validation(
+                    style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_GT, nullptr,
+                                          nullptr, qdl_expr_parse_str_simple("A1", &a2), nullptr, false, false));
+                sheet_style_apply_range(sheet, &readings, style);
+            }
+            const std::string before = snapshot(book.wb);
+            (void)change(book.wbc, sheet, row, 1);
+            std::string others;
+            for (int i = 1; i < (change == cmd_insert_rows ? 10 : 8); ++i) {
+                const ParsePos pp = {{0, i}, sheet, book.wb};
+                const Validation *rule = mstyle_get_validation(sheet_style_get(sheet, 0, i));
+                const std::string read =
+                    rule ? qdl_expr_as_string(rule->expr[0].get(), &pp, qdl_expr_conventions_default) : "none";
+                if (read != "A" + std::to_string(i))
+                    others += " " + std::to_string(i + 1) + ":" + read;
+            }
+            EXPECT_EQ(others, "") << row + 1;
+            command_undo(book.wbc);
+            EXPECT_EQ(snapshot(book.wb), before);
+        }
+}
+
+// Planned and spent of two months side by side.
+TEST(Validation, FollowsTheColumnBesideItAlsoBetweenCellsOfTheSameRule)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    const ParsePos planned = {{1, 0}, sheet, book.wb};
+    for (const int col : {1, 3}) {
+        const Range spent = {{col, 0}, {col, 4}};
+        QdlStyle *style = mstyle_new();
+        mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LTE,
+                                                    nullptr, nullptr, qdl_expr_parse_str_simple("A1", &planned),
+                                                    nullptr, false, false));
+        sheet_style_apply_range(sheet, &spent, style);
+    }
+    (void)cmd_insert_cols(book.wbc, sheet, 3, 1);
+    const ParsePos pp = {{4, 2}, sheet, book.wb};
+    const Validation *rule = mstyle_get_validation(sheet_style_get(sheet, 4, 2));
+    EXPECT_EQ(qdl_expr_as_string(rule->expr[0].get(), &pp, qdl_expr_conventions_default), "C3");
+}
+
 TEST(Validation, UndoBringsBackARuleThatCouldNotFollow)
 {
     TestBook book;
