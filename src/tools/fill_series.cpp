@@ -2,6 +2,7 @@
 
 #include "core/numeric/noise.h"
 #include "core/sheet/rows_seen.h"
+#include "core/style/sheet_style.h"
 #include "core/value/date.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
@@ -131,18 +132,23 @@ static Outcome each_part(const AnalysisOutput *dao, const FillSeriesSpecs &specs
     return Outcome::DONE;
 }
 
-// How the terms are shown, or null.
-static StyleFormat *format_of(const FillSeriesSpecs &specs)
+// How the terms are shown, or null: like the first cell, if that was prepared for such numbers.
+static StyleFormat *format_of(const AnalysisOutput &dao, const FillSeriesSpecs &specs)
 {
     StyleFormat *format = specs.format.get();
     if (specs.type == SERIES_DATE && !(format && style_format_is_date(format)))
-        return style_format_default_date();
-    return format;
+        format = style_format_default_date();
+    StyleFormat *prepared = mstyle_get_format(sheet_style_get(dao.sheet, dao.start_col, dao.start_row));
+    const bool is_prepared = !style_format_is_general(prepared) && prepared->family != FMT_TEXT;
+    const auto kind = [](const StyleFormat *look) {
+        return std::pair(style_format_is_date(look), style_format_is_date_or_time(look));
+    };
+    return format && is_prepared && kind(prepared) == kind(format) ? prepared : format;
 }
 
 static Outcome write_terms(AnalysisOutput *part, const FillSeriesSpecs &specs, int first)
 {
-    StyleFormat *format = format_of(specs);
+    StyleFormat *format = format_of(*part, specs);
     const int count = std::min(int(specs.terms.size()) - first, specs.is_cols ? part->cols : part->rows);
     for (int i = 0; i < count; ++i)
         dao_set_cell_float(part, specs.is_cols ? i : 0, specs.is_cols ? 0 : i, specs.terms[first + i]);

@@ -1,3 +1,4 @@
+#include "core/format/quantity.h"
 #include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/entered_text.h"
@@ -59,12 +60,11 @@ void FillSeriesDialog::run()
     // As a cell does, the series takes the look of what is typed. That of a selected day isn't for another number.
     const OwnedValue typed(format_match(gtk_entry_get_text(GTK_ENTRY(widget("start_entry"))), nullptr,
                                         workbook_date_conv(sheet->workbook)));
-    StyleFormat *look = typed ? typed->fmt : nullptr;
-    const bool is_day = look && style_format_is_date(look);
+    if (typed && typed->fmt)
+        specs->format = decltype(format)(format_of_typed_look(typed->fmt));
+    const bool is_day = specs->format && style_format_is_date(specs->format.get());
     if (format && !style_format_is_general(format.get()) && style_format_is_date(format.get()) == is_day)
-        look = format.get();
-    if (look)
-        specs->format = decltype(format)::share(look);
+        specs->format = format;
     (void)run_engine(specs, fill_series_engine);
 }
 

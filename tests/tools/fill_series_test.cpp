@@ -160,11 +160,16 @@ TEST_F(DialogTest, FillSeriesLooksLikeTheStartThatIsTyped)
 {
     const struct {
         const char *start, *step, *second;
-        const char *selected = "";
-    } cases[] = {{"8:00", "0:30", "8:30"}, {"1/4/2027", "1", "1/5/2027"},  {"10%", "5%", "15%"},
-                 {"3", "2", "5"},          {"3", "2", "5", "30-Mar-2026"}, {"3", "2", "$5.00", "$1.00"}};
-    for (const auto &[start, step, second, selected] : cases) {
+        const char *selected = "", *prepared = "General";
+    } cases[] = {{"8:00", "0:30", "8:30"},          {"1/4/2027", "1", "1/5/2027"},
+                 {"10%", "2.5%", "12.5%"},          {"3", "2", "5"},
+                 {"3", "2", "5", "30-Mar-2026"},    {"3", "2", "$5.00", "$1.00"},
+                 {"10%", "5%", "15.0%", "", "0.0%"}};
+    for (const auto &[start, step, second, selected, prepared] : cases) {
         RealWindow window(selected);
+        if (strcmp(prepared, "General") != 0)
+            for (const int row : {0, 1, 2})
+                cell_set_format(sheet_cell_fetch(window.book.sheet(), 0, row), prepared);
         window.drag("A3", "A1");
         dialog_fill_series(window.wbcg);
         const OpenDialog dialog(window, "fill-series-dialog");

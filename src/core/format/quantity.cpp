@@ -407,18 +407,25 @@ static StyleFormat *with_decimals(StyleFormat *seen, int least, int most)
     return with_needed_decimals(format->format, least).release();
 }
 
-// "0 kg": half of 5 kg are 2.5. Other formats may show digits in places of their own, or thousands.
-static bool is_whole_with_unit(const StyleFormat *format)
+// "0 kg" and "#,##0;[Red]-#,##0": half of 5 kg are 2.5. Other formats may show digits in places of their own, or thousands.
+static bool is_whole_number(const StyleFormat *format)
 {
-    int numbers = 0;
+    using enum FormatPieceKind;
     FormatReader reader(format->format.c_str());
-    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
-        if (piece.kind == FormatPieceKind::DIGITS)
-            ++numbers;
-        else if (piece.kind != FormatPieceKind::TEXT && piece.kind != FormatPieceKind::BLANK)
+    do {
+        int numbers = 0;
+        FormatPieceKind before = END;
+        for (FormatPiece piece; (piece = reader.next()).kind != END; before = piece.kind) {
+            if (piece.kind == DIGITS)
+                numbers += before != COMMAS;
+            else if (before == COMMAS || (piece.kind != COMMAS && piece.kind != TEXT && piece.kind != BLANK &&
+                                          piece.kind != CURRENCY && piece.kind != COLOR))
+                return false;
+        }
+        if (numbers > 1 || before == COMMAS)
             return false;
-    }
-    return numbers == 1 && format->sections.size() == 1;
+    } while (reader.next_section());
+    return true;
 }
 
 static StyleFormat *duration_format(const Quantity &quantity)
@@ -485,8 +492,12 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
     case FRACTION:
         return fraction_format(quantity);
     case OTHER:
-        if (quantity.is_result && quantity.format && is_whole_with_unit(quantity.format))
-            return with_decimals(quantity.format, 0, USUAL);
+        if (quantity.is_result && quantity.format && is_whole_number(quantity.format)) {
+            const OwnedFormat first(style_format_new_XL(quantity.format->sections.front().format.c_str(), false));
+            const bool is_money = quantity_of(first.get(), nullptr).kind == AMOUNT;
+            const int decimals = is_money ? cents_of(first.get()) : USUAL;
+            return with_decimals(quantity.format, is_money ? decimals : 0, decimals);
+        }
         return quantity.format ? style_format_ref(quantity.format) : nullptr;
     }
     g_return_val_if_reached(nullptr);

@@ -133,8 +133,11 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
                                                            {"A27", "310"},
                                                            {"A28", "005.133"}};
     // What nobody can type, but choose.
-    for (const auto &[row, format] :
-         {std::pair(21, "[$EUR] #,##0.00"), {22, "_(\"$\"* #,##0.00_)"}, {23, "0\" kg\""}, {28, "0.00\" $/kg\""}}) {
+    for (const auto &[row, format] : {std::pair(21, "[$EUR] #,##0.00"),
+                                      {22, "_(\"$\"* #,##0.00_)"},
+                                      {23, "0\" kg\""},
+                                      {28, "0.00\" $/kg\""},
+                                      {29, "#,##0;[Red]-#,##0;\"-\""}}) {
         const Range cell = {{0, row}, {0, row}};
         QdlStyle *style = mstyle_new();
         mstyle_set_format(style, OwnedFormat(style_format_new_XL(format, false)).get());
@@ -211,6 +214,9 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A2+A23", "$17.50"},
         {"A24/2", "2.5 kg"},
         {"A24+A24", "10 kg"},
+        {"A30/2", "2.5"},
+        {"A30*-1000.5", "-5,002.5"},
+        {"A30-A30", "-"},
         {"A25+1", "00418"},
         {"A25+A25", "834"},
         {"A25/2", "208.5"},
