@@ -118,6 +118,8 @@ bool cell_calc_layout(const Cell *cell, RenderedValue *rv, int y_direction, int 
     *x = (margin_left(cell) + rv->indent_left) * PANGO_SCALE +
          (is_long_error ? 0 : horizontal_offset(rv, indent, width, h_center));
     *y = y_direction * (margin_top(cell) * PANGO_SCALE + vertical_offset(rv, height));
+    if (rv->hfilled) // for this width, which may have changed since it was rendered
+        rv->room = cell_text_room(cell);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "core/sheet/filter.h"
 
 #include "base/text.h"
+#include "core/format/early_day.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/formula/range_text.h"
@@ -62,6 +63,8 @@ public:
             typed = v->v_str->str;
         if (Value *number = format_match_number(v->v_str->str, nullptr, date_conv)) {
             operand.reset(number);
+        } else if (const int day = early_day_place(v->v_str->str, date_conv)) {
+            operand.reset(value_new_int(day));
         } else if (is_equality) {
             quadrel_regcomp_XL(&pattern, v->v_str->str, OV_REG_ICASE | OV_REG_WHOLE);
         }
@@ -74,6 +77,10 @@ public:
             return op == FILTER_OP_EQUAL;
         if (pattern.pattern)
             return matches(value_peek_string(v));
+        // Days before 1900 are texts, and stand below all others.
+        const bool may_be_day = v->type == VALUE_STRING && value_type_is_number(operand.get()->type);
+        if (const int day = may_be_day ? early_day_place(v->v_str->str, date_conv) : 0)
+            return holds(OwnedValue(value_new_int(day)).get(), style_format_general());
         // For sorting, texts stand above all numbers. Here neither is greater.
         if (op != FILTER_OP_EQUAL && op != FILTER_OP_NOT_EQUAL && v->type != operand->type &&
             !(value_type_is_number(v->type) && value_type_is_number(operand.get()->type)))

@@ -3,6 +3,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/rows_seen.h"
 
 #include <algorithm>
 #include <utility>
@@ -62,7 +63,8 @@ static int find_boundary(const Line &line, int start, int count, bool jump)
     // Whether the next filled cell is wanted; else the last one of the block.
     bool from_empty = jump && line.is_empty(start, true);
     int i = line.leave_merged(start, forward), visited = i;
-    bool is_parted = false; // by hidden empty cells, which end the block unless it is seen to go on behind them
+    // By hidden empty cells, which end the block unless it is seen to go on behind them. A filter's rows belong to their table.
+    bool is_parted = false;
     for (bool first_step = true;; first_step &= line.is_hidden(i)) {
         i += count;
         if (i < first)
@@ -83,7 +85,7 @@ static int find_boundary(const Line &line, int start, int count, bool jump)
                 return first;
         }
         if (line.is_hidden(i)) {
-            is_parted |= line.is_empty(i);
+            is_parted |= line.is_empty(i) && (line.is_row || !sheet_row_is_filtered(line.sheet, i));
             if (!is_parted)
                 visited = i;
             continue;

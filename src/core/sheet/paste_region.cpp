@@ -173,7 +173,8 @@ static Outcome check(const Paste &paste)
     else if (!keeps_constants(paste))
         cells += std::exchange(filled, 0);
     if (paste.flags & PASTE_LINK) { // also to empty ones
-        cells = uint64_t(paste.cols) * paste.rows;
+        const CellPos linked = cellregion_meant_size(paste.region);
+        cells = uint64_t(linked.col) * linked.row;
         filled = 0;
     }
     const uint64_t tiles = uint64_t(width / paste.cols) * (height / paste.rows);
@@ -326,8 +327,9 @@ static void paste_links(const Paste &paste, const CellPos &corner)
     const CellRegion *region = paste.region;
     if (!IS_SHEET(region->origin_sheet))
         return;
-    const int cols = std::min(region->cols, paste.target.end.col - corner.col + 1),
-              rows = std::min(region->rows, int(paste.places.size()) - corner.row);
+    const CellPos linked = cellregion_meant_size(region);
+    const int cols = std::min(linked.col, paste.target.end.col - corner.col + 1),
+              rows = std::min(linked.row, int(paste.places.size()) - corner.row);
     CellRef ref;
     cellref_init(&ref, region->origin_sheet == paste.sheet ? nullptr : region->origin_sheet, 0, 0, false);
     for (int row = 0; row < rows; ++row) {

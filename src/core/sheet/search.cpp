@@ -375,7 +375,7 @@ static bool matches_shown_number(const SearchReplace &sr, const Cell *cell, cons
 static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, const std::string &entered,
                                    const std::string &bare, std::optional<std::string> &text)
 {
-    const auto replace_in = [&](const std::string &look, bool is_day) {
+    const auto replace_in = [&](const std::string &look, bool is_day, const std::string &sign = "") {
         std::vector<ReplacedPiece> parts;
         const std::optional<std::string> changed = search_replace_string(sr, look.c_str(), &parts, is_one_number(cell));
         const auto is_mark = [&](const ReplacedPiece &part) { // nobody typed the "." of 1.250, or its "%"
@@ -385,15 +385,17 @@ static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, co
             return;
         const bool is_whole = parts.size() == 1 && parts[0].removed == look.size();
         const bool becomes_day = !bare.empty() && cell_reads_as_number(cell, *changed, true); // "5-7" for "$5"
-        if ((is_whole && !becomes_day) || cell_reads_as_number(cell, *changed, is_day))
+        if (cell_reads_as_number(cell, sign + *changed, is_day))
+            text = sign + *changed;
+        else if ((is_whole && !becomes_day) || cell_reads_as_number(cell, *changed, is_day))
             text = changed; // nobody means its look who takes the "-" out of telephone numbers
     };
     static constexpr char digits[] = "0123456789";
     const size_t first = std::min(entered.find_first_of(digits), entered.size());
-    const std::string typed = entered.substr(first, entered.find_last_of(digits) + 1 - first); // "8.50" of "$8.50"
-    for (const std::string &look : {bare, typed})
+    const std::string typed = entered.substr(first, entered.find_last_of(digits) + 1 - first); // "8.50" of "-$8.50"
+    for (const auto &[look, sign] : {std::pair(bare, ""), std::pair(typed, bare.starts_with('-') ? "-" : "")})
         if (!bare.empty() && (!text || !cell_reads_as_number(cell, *text, false)))
-            replace_in(look, false);
+            replace_in(look, false, sign);
     if (text)
         return;
     if (const std::string shown = cell_get_shown_number(cell); !shown.empty())

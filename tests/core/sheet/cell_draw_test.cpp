@@ -74,6 +74,10 @@ TEST(CellDraw, NumbersBecomeMarksAndTextsAreCut)
         formula("=1000000*2", HALIGN_LEFT, VALIGN_TOP);
     number.place(20, 55);
     EXPECT_EQ(number.text(), "#######");
+    sheet_col_set_size_pixels(number.book.sheet(), 0, 20, true);
+    number.place(20, 55);
+    sheet_col_set_size_pixels(number.book.sheet(), 0, 100, true); // as wide as it was before
+    EXPECT_FALSE(cell_is_rendered(number.cell));
     text.place(20, 55);
     EXPECT_EQ(text.text(), "a long text");
     formula.book.sheet()->display_formulas = true;

@@ -224,6 +224,13 @@ TEST(CellRegions, PasteWhatTheFlagsSay)
     }
 }
 
+TEST(CellRegions, LinksToAWholeColumnEndWhereItDoes)
+{
+    TestBook book("4\n\n5");
+    EXPECT_FALSE(paste(book, area(0, 0, 1, SHEET_MAX_ROWS), area(2, 0, 1, SHEET_MAX_ROWS), PASTE_LINK));
+    EXPECT_EQ(book.entered("C2") + book.entered("C3") + book.entered("C4"), "=$A$2=$A$3");
+}
+
 TEST(CellRegions, AddingBlanksToBlanksGivesBlanks)
 {
     TestBook book("1 | 2\n");

@@ -76,6 +76,8 @@ TEST(Filter, LeavesTheRowsThatPass)
         {"8\n10\nx\nTRUE\n12", number(FILTER_OP_GT, 9), "1 3 6"}, // only numbers compare with numbers
         {"8\n10\nx\nTRUE\n12", number(FILTER_OP_LTE, 9), "1 2"},
         {"8\nb\nd\nTRUE", text_is("c", FILTER_OP_LT), "1 3"},
+        {"8/14/1781\n12/21/1810\n2/2/1843\n7/6/1905", text_is("6/15/1850", FILTER_OP_LT), "1 2 3 4"},
+        {"8/14/1781\n12/21/1810\n2/2/1843\n7/6/1905", number(FILTER_OP_LT, 2000), "1 2 3 4"}, // as the dialog reads a day
         {"1\n\n9", number(FILTER_OP_BLANKS, 0), "1 3"},
         {"1\n\n9", number(FILTER_OP_NON_BLANKS, 0), "1 2 4"},
         {"5\n9\n9\n9\n1", qdl_filter_condition_new_bucket(true, true, 3), "1 3 4 5"},
