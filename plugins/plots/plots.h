@@ -19,8 +19,8 @@ bool is_logarithmic(const OvgPlot *plot, OvgAxisType type);
 // For the update of a series class: says how many points there are, and has axes and legend follow.
 void series_updated(OvgSeries *series, size_t points);
 
-// The number format that the data prefers. Of several ones the axis has the first, but percentages only where nothing else is
-// on it: 14,000 would be 1400000%.
+// The number format that the data prefers. Of several ones the axis has the first, but percentages and times only where nothing
+// else is on it: 14,000 would be 1400000%.
 void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int dim);
 
 // Series that have a label for each value. Each kind of plot registers a class of its own, once: files name it.

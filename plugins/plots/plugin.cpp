@@ -63,11 +63,16 @@ void series_updated(OvgSeries *series, size_t points)
 
 void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int dim)
 {
-    if (std::ranges::none_of(series_numbers(series, dim), [](double number) { return std::isfinite(number); }))
+    const std::span<const double> numbers = series_numbers(series, dim);
+    if (std::ranges::none_of(numbers, [](double number) { return std::isfinite(number); }))
         return;
     OvFormat *wanted = ov_data_preferred_fmt(series_vector(series, dim));
+    const bool is_plain = !wanted || style_format_is_general(wanted);
+    if (is_plain && std::ranges::none_of(numbers, [](double number) { return std::isfinite(number) && number != 0; }))
+        return; // no overtime is also 0:00
     const auto rank = [](const OvFormat *fmt) {
-        return !fmt ? 0 : fmt->family == FMT_PERCENTAGE ? 1 : style_format_is_general(fmt) ? 2 : 3;
+        const bool is_time = fmt && style_format_is_date_or_time(fmt) && !style_format_is_date(fmt);
+        return !fmt ? 0 : fmt->family == FMT_PERCENTAGE || is_time ? 1 : style_format_is_general(fmt) ? 2 : 3;
     };
     if (!wanted)
         wanted = ov_format_general();

@@ -23,11 +23,36 @@ static const char *text_of(const OvgView *view)
     return IS_OV_DATA_SCALAR(data) ? ov_data_scalar_get_str(static_cast<OvDataScalar *>(data)) : nullptr;
 }
 
+// Beside the plot a title leaves that its room, and goes on in further lines. In the label's style.
+static std::string text_in_lines(const OvgView *view, const std::string &text)
+{
+    constexpr double widest = 0.25; // of the chart
+    OvgRenderer *renderer = view->renderer;
+    if (!(view->model->position & (OVG_POS_EAST | OVG_POS_WEST)))
+        return text;
+    std::string lines;
+    size_t line = 0; // where the last one begins
+    for (size_t at = 0; at < text.size();) {
+        const size_t end = std::min(text.find(' ', at), text.size());
+        const std::string longer = lines.substr(line) + (lines.size() > line ? " " : "") + text.substr(at, end - at);
+        if (lines.size() > line && ovg_renderer_measure_text(renderer, longer.c_str()).w >
+                                       widest * ovg_renderer_pt2r_x(renderer, renderer->logical_width_pts)) {
+            lines += '\n';
+            line = lines.size();
+            lines += text.substr(at, end - at);
+        } else {
+            lines.replace(line, lines.npos, longer);
+        }
+        at = end + 1;
+    }
+    return lines;
+}
+
 static void size_request(OvgView *view, OvgViewRequisition *req)
 {
     if (const char *text = text_of(view)) {
         ovg_renderer_push_style(view->renderer, label_of(view->model)->style.get());
-        const OvgViewRequisition size = ovg_renderer_measure_text(view->renderer, text);
+        const OvgViewRequisition size = ovg_renderer_measure_text(view->renderer, text_in_lines(view, text).c_str());
         ovg_renderer_pop_style(view->renderer);
         req->w += size.w;
         req->h += size.h;
@@ -45,7 +70,8 @@ static void render(OvgView *view, const OvgViewAllocation *)
     const OvgLabel *label = label_of(view->model);
     OvgStyle *style = label->style.get();
     ovg_renderer_push_style(renderer, style);
-    const std::string shown = ovg_renderer_fit_text(renderer, whole, view->residual.w + 1); // it may have been rounded
+    const std::string shown = ovg_renderer_fit_text(renderer, text_in_lines(view, whole).c_str(),
+                                                    view->residual.w + 1); // it may have been rounded
     const char *text = shown.c_str();
     const double outline = ovg_renderer_line_size(renderer, style->outline.width);
     if (style->fill.type != OVG_FILL_STYLE_NONE || outline > 0) {

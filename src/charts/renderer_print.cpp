@@ -22,6 +22,8 @@ void ovg_graph_print(OvgGraph *graph, cairo_t *cr, double width, double height)
     const Ref renderer(
         static_cast<OvgRendererPrint *>(g_object_new(ovg_renderer_print_get_type(), "model", graph, nullptr)));
     renderer->cr = cr;
+    renderer->logical_width_pts = width;
+    renderer->logical_height_pts = height;
     const OvgViewAllocation page = {width, height, 0, 0};
     ovg_view_size_allocate(renderer->view.get(), &page);
     cairo_save(cr);

@@ -311,6 +311,8 @@ bool ovg_graph_export_to_svg(OvgGraph *graph, GsfOutput *output, double width, d
         static_cast<OvgRendererSvg *>(g_object_new(ovg_renderer_svg_get_type(), "model", graph, nullptr)));
     renderer->scale = float(scale);
     renderer->text_dpi = 72 * scale;
+    renderer->logical_width_pts = width / scale;
+    renderer->logical_height_pts = height / scale;
 
     const auto text = [](const char *text) { return reinterpret_cast<const xmlChar *>(text); };
     const Owned<xmlDoc, xmlFreeDoc> doc(xmlNewDoc(text("1.0")));

@@ -39,6 +39,16 @@ TEST(ChartLayout, TitlesTakeStripsOneAfterTheOther)
     EXPECT_EQ(view->residual.w, 66);
 }
 
+TEST(ChartLayout, ATitleBesideThePlotGoesOnInFurtherLines)
+{
+    StubChart c;
+    OvgObject *title = c.add_title("Warm water at 3 m (C)");
+    ovg_object_set_pos(title, OVG_POS_WEST | OVG_POS_ALIGN_CENTER);
+    EXPECT_THAT(c.draw(200, 100), HasSubstr("\"Warm water at\n3 m (C)\""));
+    ovg_object_set_pos(title, OVG_POS_SOUTH | OVG_POS_ALIGN_CENTER);
+    EXPECT_THAT(c.draw(200, 100), HasSubstr("\"Warm water at 3 m (C)\""));
+}
+
 // What was written, with its place.
 static std::string texts(const std::string &drawn)
 {
