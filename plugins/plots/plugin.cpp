@@ -67,15 +67,15 @@ void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int d
     if (std::ranges::none_of(numbers, [](double number) { return std::isfinite(number); }))
         return;
     OvFormat *wanted = ov_data_preferred_fmt(series_vector(series, dim));
-    const bool is_plain = !wanted || style_format_is_general(wanted);
-    if (is_plain && std::ranges::none_of(numbers, [](double number) { return std::isfinite(number) && number != 0; }))
+    if (!wanted)
+        wanted = ov_format_general();
+    const auto is_amount = [](double number) { return std::isfinite(number) && number != 0; };
+    if (style_format_is_general(wanted) && std::ranges::none_of(numbers, is_amount))
         return; // no overtime is also 0:00
     const auto rank = [](const OvFormat *fmt) {
         const bool is_time = fmt && style_format_is_date_or_time(fmt) && !style_format_is_date(fmt);
         return !fmt ? 0 : fmt->family == FMT_PERCENTAGE || is_time ? 1 : style_format_is_general(fmt) ? 2 : 3;
     };
-    if (!wanted)
-        wanted = ov_format_general();
     if (rank(wanted) > rank(bounds->fmt))
         bounds->fmt = wanted;
 }

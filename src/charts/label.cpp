@@ -70,8 +70,8 @@ static void render(OvgView *view, const OvgViewAllocation *)
     const OvgLabel *label = label_of(view->model);
     OvgStyle *style = label->style.get();
     ovg_renderer_push_style(renderer, style);
-    const std::string shown = ovg_renderer_fit_text(renderer, text_in_lines(view, whole).c_str(),
-                                                    view->residual.w + 1); // it may have been rounded
+    // Its width may have been rounded.
+    const std::string shown = ovg_renderer_fit_text(renderer, text_in_lines(view, whole), view->residual.w + 1);
     const char *text = shown.c_str();
     const double outline = ovg_renderer_line_size(renderer, style->outline.width);
     if (style->fill.type != OVG_FILL_STYLE_NONE || outline > 0) {

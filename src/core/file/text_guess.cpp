@@ -36,7 +36,7 @@ static bool is_space(const Spaces &line, int position)
     return position >= 0 && position < int(line.size()) && line[size_t(position)];
 }
 
-// What stands above a table, in none of its columns: no word of it begins or ends where the last cell of that line does.
+// What stands above a table, in none of its columns: no word begins or ends where the last cell of the table's first full line does.
 static bool is_title(const Spaces &line, const Spaces &of_table)
 {
     int cell = int(of_table.size());

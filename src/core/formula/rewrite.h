@@ -63,8 +63,8 @@ struct QdlExprRewriteInfo {
     EvalPos pos = {};                   // where the expression stands, before a move
     QdlExprRelocateInfo relocate = {};  // the move
     BrokenReferences *broken = nullptr; // or null; for moves, and sheets that go
-    const std::function<bool(const Range &read)> *stays =
-        nullptr;                  // or null; whether a relative reference to cells stays one
+    // For rows or columns that come or go: whether a relative reference to these cells goes on meaning the neighbour. Null: never.
+    const std::function<bool(const Range &read)> *stays = nullptr;
     OwnedExpr *latest = nullptr;  // or null; the last reference that a move made: the next one, when alike, shares it
     const Sheet *sheet = nullptr; // references to it become #REF!
     const Workbook *workbook = nullptr; // the same

@@ -70,6 +70,7 @@ static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range 
             return there && validation_equal(there, rule);
         });
     };
+    const bool has_neighbours = info.shift && sheet == info.origin_sheet;
     QdlExpr *followed[2] = {};
     bool changes = false;
     for (int i = 0; i < 2; ++i) {
@@ -80,8 +81,7 @@ static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range 
                                                 .pos = {pos, sheet, nullptr},
                                                 .relocate = info,
                                                 .broken = broken,
-                                                .stays = info.shift && sheet == info.origin_sheet ? &has_same_rule
-                                                                                                  : nullptr};
+                                                .stays = has_neighbours ? &has_same_rule : nullptr};
             return OwnedExpr(qdl_expr_rewrite(rule->expr[i].get(), &request));
         };
         OwnedExpr first = places.empty() ? nullptr : seen_from(places.front());
