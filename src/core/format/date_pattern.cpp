@@ -24,6 +24,7 @@ private:
     bool take(const FormatPiece &piece);
     bool date_or_time(const FormatPiece &piece);
     void capture(const std::string &group, CaptureKind kind);
+    void loosen_blank(const char *dot);
     void names(CalendarNames list, CaptureKind kind);
     void quote(std::string_view part);
 
@@ -41,6 +42,13 @@ void PatternBuilder::capture(const std::string &group, CaptureKind kind)
 {
     text += group;
     pattern.kinds.push_back(kind);
+}
+
+// Behind a dot, beside the name of a month, people leave it out.
+void PatternBuilder::loosen_blank(const char *dot)
+{
+    if (const std::string blank = SPACE; text.ends_with(dot + blank))
+        text.replace(text.size() - blank.size(), blank.size(), "(?:" + blank + "|(?<=\\.))");
 }
 
 // In English as well: files have them.
@@ -84,6 +92,8 @@ bool PatternBuilder::date_or_time(const FormatPiece &piece)
     const size_t run = piece.inside.size();
     switch (piece.kind) {
     case FormatPieceKind::YEAR:
+        if (std::ranges::count(pattern.kinds, CAPTURE_DAY))
+            loosen_blank("\\.?"); // "5.Jan.27"
         if (run == 4)
             capture("([0-9][0-9][0-9][0-9])", CAPTURE_YEAR4);
         else if (before.all == "." || before.all == " ") // "1.2.3" is the number of a chapter, "May 5" a day
@@ -92,6 +102,8 @@ bool PatternBuilder::date_or_time(const FormatPiece &piece)
             capture(ONE_OR_TWO, CAPTURE_YEAR2);
         return true;
     case FormatPieceKind::MONTH:
+        if (run > 2)
+            loosen_blank("\\."); // "5.Januar 2027"
         if (run < 3)
             capture(ONE_OR_TWO, CAPTURE_MONTH);
         else if (run == 3)

@@ -254,6 +254,11 @@ bool style_format_lacks_year(const StyleFormat *fmt)
     return style_format_is_date(fmt) && fmt->format.find('y') == std::string::npos;
 }
 
+bool style_format_lacks_day(const StyleFormat *fmt)
+{
+    return style_format_is_date(fmt) && fmt->format.find('d') == std::string::npos;
+}
+
 bool style_format_is_date_or_time(const StyleFormat *fmt)
 {
     return !fmt->sections.empty() && (fmt->sections.front().has_date || fmt->sections.front().has_time);

@@ -106,6 +106,7 @@ inline bool style_format_is_general(const StyleFormat *fmt)
 bool style_format_is_date(const StyleFormat *fmt);
 bool style_format_is_date_or_time(const StyleFormat *fmt);
 bool style_format_lacks_year(const StyleFormat *fmt); // a date such as "3/5", of which nobody sees the year
+bool style_format_lacks_day(const StyleFormat *fmt);  // such as "Jan 2027"
 // The value that a cell with this format gets in a workbook whose dates count from another day: see datetime_serial_shift.
 Value *value_shift_date(const Value *value, const StyleFormat *fmt, int days);
 

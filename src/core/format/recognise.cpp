@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
+#include "core/format/format_render.h"
 #include "core/format/typed_date.h"
 #include "core/format/typed_digits.h"
 #include "core/format/typed_number.h"
@@ -110,4 +111,25 @@ Value *format_match_number(const char *text, StyleFormat *cur_fmt, const QdlDate
         return nullptr;
     }
     return value;
+}
+
+// Alone, their short forms are something else.
+static bool is_minutes_or_fraction(StyleFormat *format)
+{
+    return format && (format->family == FMT_FRACTION || format_begins_with_minutes(format));
+}
+
+StyleFormat *format_for_text(const char *text, StyleFormat *own, StyleFormat *look, const QdlDateConventions *date_conv)
+{
+    if (!style_format_is_general(own) || !is_minutes_or_fraction(look))
+        return own;
+    const auto read = [&](StyleFormat *format) { return OwnedValue(format_match_number(text, format, date_conv)); };
+    const OwnedValue alone = read(own), like_others = read(look);
+    if ((alone && is_minutes_or_fraction(alone->fmt)) || !like_others || !is_minutes_or_fraction(like_others->fmt))
+        return own;
+    // 12/28 isn't meant as 3/7.
+    const bool is_whole = look->family != FMT_FRACTION ||
+                          without_spaces_around(format_value(like_others->fmt, like_others.get(), nullptr, -1,
+                                                             date_conv)) == without_spaces_around(text);
+    return is_whole ? look : own;
 }

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <map>
 #include <ranges>
 
@@ -45,6 +46,20 @@ static Value *read_by(StyleFormat *fmt, const char *text, const QdlDateConventio
     return value;
 }
 
+bool format_begins_with_minutes(StyleFormat *format)
+{
+    const FormatPattern *pattern = format_pattern(format);
+    return pattern && !pattern->kinds.empty() &&
+           (pattern->kinds.front() == CAPTURE_MINUTE || pattern->kinds.front() == CAPTURE_TOTAL_MINUTES);
+}
+
+void value_show_hours(Value *time)
+{
+    constexpr double HOUR = 1. / 24;
+    if (time->fmt && time->fmt->format.starts_with("mm:ss") && std::fabs(value_get_as_float(time)) >= HOUR)
+        value_set_fmt(time, OwnedFormat(style_format_new_XL(("h:" + time->fmt->format).c_str(), false)).get());
+}
+
 Value *read_date_in_format(StyleFormat *format, const char *text, const QdlDateConventions *date_conv)
 {
     if (Value *value = read_by(format, text, date_conv))
@@ -61,14 +76,14 @@ Value *read_date_in_format(StyleFormat *format, const char *text, const QdlDateC
     // "6.12" lacks its last dot, but in such a cell nothing else is meant.
     if (const std::string day = text; !value && style_format_is_date(format) && std::ranges::count(day, '.') == 1)
         value = read_date((day + '.').c_str(), date_conv);
-    // "12-28-26" may be a code elsewhere.
+    // "26-12-07" is the 7th of December in Sweden. "12-28-26" may be a code elsewhere.
     if (std::string day = text; !value && style_format_is_date(format) && std::ranges::count(day, '-') == 2) {
+        value = read_date(text, date_conv);
         std::ranges::replace(day, '-', '/');
-        value = read_date(day.c_str(), date_conv);
+        value = value ? value : read_date(day.c_str(), date_conv);
     }
     // "65:00" and "1:32" are minutes also where these go up to 59, or the seconds have decimals.
-    if (!value && pattern && !pattern->kinds.empty() &&
-        (pattern->kinds.front() == CAPTURE_MINUTE || pattern->kinds.front() == CAPTURE_TOTAL_MINUTES))
+    if (!value && format_begins_with_minutes(format))
         value = read_by(OwnedFormat(style_format_new_XL("[mm]:ss", false)).get(), text, date_conv);
     if (value)
         value_set_fmt(value, format);

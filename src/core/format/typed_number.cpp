@@ -326,8 +326,11 @@ std::optional<double> NumberReader::read()
 static OwnedFormat format_as_written(const NumberReader &number, const Surroundings &cell, StyleFormat *cell_format)
 {
     const bool is_bare = !number.has_unit && !number.is_money && !number.is_in_brackets;
-    if (number.has_unit || (cell.has_number && number.look.is_fraction) ||
-        (cell.has_number && !cell.has_unit() && is_bare && number.look == cell.look))
+    const int digits = cell_format && cell_format->family == FMT_FRACTION ? cell_format->family_info.num_decimals : 0;
+    // 13/16 and 1/2% take more room than a half.
+    const bool is_finer = digits > 0 && (number.denominator_digits > size_t(digits) || number.look.is_percent);
+    const bool is_alike = !cell.has_unit() && is_bare && number.look == cell.look;
+    if (number.has_unit || (cell.has_number && !is_finer && (number.look.is_fraction || is_alike)))
         return OwnedFormat(style_format_ref(cell_format));
     const auto [has_point, has_groups, is_percent, is_fraction] = number.look;
     if (is_bare && !has_groups && !is_percent && !is_fraction)

@@ -2,6 +2,7 @@
 
 #include "core/format/format_render.h"
 #include "core/format/quantity.h"
+#include "core/format/typed_date.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
@@ -235,4 +236,5 @@ void value_look_like_operands(Value *result, const QdlExpr *expr, const EvalPos 
         return;
     const OwnedFormat format(auto_style_format_suggest(expr, epos));
     value_set_fmt(result, format && has_such_day(result, format.get()) ? format.get() : nullptr);
+    value_show_hours(result);
 }

@@ -2,6 +2,8 @@
 
 #include "base/record_pool.h"
 #include "core/format/quantity.h"
+#include "core/format/recognise.h"
+#include "core/format/typed_date.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
@@ -130,7 +132,7 @@ void cell_relocate(Cell *cell, const QdlExprRewriteInfo *rwinfo)
 
 // ---- Setting contents
 
-void cell_set_text(Cell *cell, const char *text)
+void cell_set_text(Cell *cell, const char *text, StyleFormat *look)
 {
     g_return_if_fail(cell != nullptr);
     g_return_if_fail(text != nullptr);
@@ -139,11 +141,15 @@ void cell_set_text(Cell *cell, const char *text)
     if (!parse_pos_init_cell(&pos, cell))
         return;
     StyleFormat *format = mstyle_get_format(cell_get_mstyle(cell));
-    const TypedInput input = parse_text_value_or_expr(&pos, text, format, workbook_date_conv(pos.wb));
+    const QdlDateConventions *date_conv = workbook_date_conv(pos.wb);
+    const TypedInput input =
+        parse_text_value_or_expr(&pos, text, format_for_text(text, format, look, date_conv), date_conv);
     if (input.expr)
         return cell_set_expr(cell, OwnedExpr(input.expr).get());
-    if (style_format_is_general(format))
+    if (style_format_is_general(format)) {
         value_look_alike(input.value, cell->value);
+        value_show_hours(input.value);
+    }
     cell_set_value(cell, input.value);
 }
 

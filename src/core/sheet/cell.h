@@ -35,7 +35,8 @@ void cell_destroy(Cell *cell);
 // Rewrites the formula for a move, and links it.
 void cell_relocate(Cell *cell, const struct QdlExprRewriteInfo *rwinfo);
 
-void cell_set_text(Cell *cell, const char *text);     // as if it were typed
+// As if it were typed where a value looks like `look`, if any does.
+void cell_set_text(Cell *cell, const char *text, StyleFormat *look = nullptr);
 void cell_set_expr(Cell *cell, QdlExpr *expr);        // with a reference of its own; linked
 void cell_set_expr_unsafe(Cell *cell, QdlExpr *expr); // not linked; also in the middle of an array
 void cell_set_expr_and_value(Cell *cell, QdlExpr *expr, Value *v, bool link_expr); // takes over the known result

@@ -1,6 +1,8 @@
 #include "core/sheet/cell_store.h"
 
 #include "core/format/quantity.h"
+#include "core/format/recognise.h"
+#include "core/format/typed_date.h"
 #include "core/formula/dep_container.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
@@ -13,6 +15,7 @@
 #include "core/sheet/sheet_update.h"
 #include "core/sheet/text_span.h"
 #include "core/style/sheet_style.h"
+#include "core/style/validation.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 
@@ -376,12 +379,30 @@ void sheet_cell_set_expr(Cell *cell, QdlExpr *expr)
     contents_changed(cell);
 }
 
+// By which a text is read that is typed there: that of the value there. In a list "12:02" is minutes, too, below 11:45.3 and 9:58.1:
+// nobody would see that it isn't. Borrowed; null without any.
+static StyleFormat *look_before(const Sheet *sheet, const CellPos &pos)
+{
+    const Validation *rule = mstyle_get_validation(sheet_style_get(sheet, pos.col, pos.row));
+    if (rule && rule->type == VALIDATION_TYPE_IN_LIST) // its values are what they are alone
+        return nullptr;
+    if (!sheet_is_cell_empty(sheet, pos.col, pos.row))
+        return sheet_cell_get_value(sheet, pos.col, pos.row)->fmt;
+    const auto minutes_at = [&](int row) -> StyleFormat * {
+        const Cell *cell = row >= 0 ? sheet_record_get(sheet, pos.col, row) : nullptr;
+        const Value *value = row >= 0 ? sheet_cell_get_value(sheet, pos.col, row) : nullptr;
+        const bool is_constant = value && value->fmt && !(cell && cell_has_expr(cell)); // a total ends its list
+        return is_constant && format_begins_with_minutes(value->fmt) ? value->fmt : nullptr;
+    };
+    return minutes_at(pos.row - 2) ? minutes_at(pos.row - 1) : nullptr;
+}
+
 void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup)
 {
     g_return_if_fail(cell != nullptr);
     g_return_if_fail(text != nullptr);
     g_return_if_fail(!cell_is_partial_array(cell));
-    cell_set_text(cell, text);
+    cell_set_text(cell, text, look_before(cell->base.sheet, cell->pos));
     const OwnedFormat format(markup ? style_format_new_markup(markup, true) : nullptr);
     const bool is_plain = !format || format->format == "@"; // no letter has a look of its own
     if (!is_plain && cell->value->type == VALUE_STRING)
@@ -423,7 +444,9 @@ void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *t
     g_return_if_fail(range != nullptr);
     g_return_if_fail(text != nullptr);
     Sheet *sheet = pos->sheet;
-    const TypedInput input = parse_text_value_or_expr(pos, text, nullptr, workbook_date_conv(pos->wb));
+    const QdlDateConventions *date_conv = workbook_date_conv(pos->wb);
+    StyleFormat *format = format_for_text(text, style_format_general(), look_before(sheet, pos->eval), date_conv);
+    const TypedInput input = parse_text_value_or_expr(pos, text, format, date_conv);
     const OwnedValue value(input.value);
     const OwnedExpr expr(input.expr);
     Range inside = whole_sheet;

@@ -14,12 +14,13 @@
 #include "core/style/style.h"
 #include "core/workbook/workbook.h"
 
-// Whether typing the text where `shown` is the format gives the value again; `to_15_digits`: as near as a person can
+// Whether typing the text over the value, where `shown` is the format, gives it again; `to_15_digits`: as near as a person can
 // tell.
 static bool reads_back(const Value *value, const std::string &text, StyleFormat *shown,
                        const QdlDateConventions *date_conv, bool to_15_digits)
 {
-    const OwnedValue typed(format_match(text.c_str(), shown, date_conv));
+    const OwnedValue typed(
+        format_match(text.c_str(), format_for_text(text.c_str(), shown, value->fmt, date_conv), date_conv));
     if (!typed || (typed->type != VALUE_INTEGER && typed->type != VALUE_FLOAT))
         return false;
     const double a = value_get_as_float(typed.get()), b = value_get_as_float(value);
@@ -146,7 +147,10 @@ std::string cell_get_bare_number(const Cell *cell)
 
 bool cell_reads_as_number(const Cell *cell, const std::string &text, bool is_day)
 {
-    const OwnedValue typed(format_match(text.c_str(), mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell)));
+    const QdlDateConventions *date_conv = cell_date_conv(cell);
+    StyleFormat *format =
+        format_for_text(text.c_str(), mstyle_get_format(cell_get_mstyle(cell)), cell->value->fmt, date_conv);
+    const OwnedValue typed(format_match(text.c_str(), format, date_conv));
     return typed && value_type_is_number(typed->type) &&
            is_day == (typed->fmt && style_format_is_date_or_time(typed->fmt));
 }

@@ -11,6 +11,7 @@
 #include "core/command/command.h"
 #include "core/command/select_related.h"
 #include "core/format/format.h"
+#include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
@@ -420,6 +421,49 @@ TEST(Pasting, IntoAFormulaGivesTheLookOfItsNewText)
         const std::string shown = cell_get_rendered_text(book.cell("B1"));
         book.type("B1", book.entered("B1").c_str());
         EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), shown) << added;
+    }
+}
+
+TEST(Typing, AFullSecondAmongTimesWithTenthsIsNoHour)
+{
+    TestBook book("11:45.3 | 10:30\n12:20.8 | 10:45");
+    book.type("A2", "12:02"); // over another one, and below them
+    book.type("A3", "9:59");
+    book.type("A4", "=SUM(A2:A3)*86400");
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("A4"), "1321");
+    book.type("B2", "12:02");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("B2")), "12:02");
+    EXPECT_DOUBLE_EQ(value_get_as_float(book.cell("B2")->value), 722. / 1440);
+    select(book, {{0, 0}, {0, 1}}, {0, 1});
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "9:59", false);
+    EXPECT_DOUBLE_EQ(value_get_as_float(book.cell("A1")->value), 599. / 86400);
+
+    book.type("A5", "59:48.2"); // but an hour is always seen
+    book.type("A6", "59:50.1");
+    book.type("A7", "65:00");
+    EXPECT_EQ(std::string(cell_get_rendered_text(book.cell("A7"))), "1:05:00.0");
+    book.type("C1", "45:12.5"); // a form: how long it took, and when it began
+    book.type("C2", "8:15");
+    EXPECT_EQ(std::string(cell_get_rendered_text(book.cell("C2"))), "8:15");
+}
+
+TEST(Typing, AFractionOverAnotherOneIsNoDay)
+{
+    TestBook book("1 1/2");
+    for (const auto &[typed, value, entered] : {std::tuple("3/4", "0.75", "3/4"),
+                                                {"13/16", "0.8125", "13/16"},
+                                                {"007", "007", "007"},
+                                                {"1/2%", "1/2%", "1/2%"},
+                                                {"1.5", "1.5", "1.5"}}) {
+        book.type("A1", typed);
+        EXPECT_EQ(book.value("A1") + " " + book.entered("A1"), std::string(value) + " " + entered);
+        command_undo(book.wbc);
+    }
+    for (const auto &[place, typed] :
+         {std::pair("A1", "12/28"), {"A2", "3/4"}}) { // not 3/7; and another entry of a form
+        book.type(place, typed);
+        EXPECT_TRUE(style_format_is_date(book.cell(place)->value->fmt)) << typed;
     }
 }
 

@@ -346,6 +346,7 @@ TEST(TypedText, IsRecognised)
         {"13/14", nullptr, "nothing"},
         {"1/2", "0.00", "0.5 as 0.00"},
         {"1/2", "# ?/?\" kg\"", "0.5 as # ?/?\" kg\""},
+        {"13/16", "# ?/?", "0.8125 as # ?/??"},
         {"0x1F", nullptr, "nothing"},
         {"($7.00)", nullptr, "-7 as \"$\"#,##0.00_);(\"$\"#,##0.00)"},
         {"(1,234)", nullptr, "-1234 as #,##0_);(#,##0)"},
@@ -538,6 +539,7 @@ TEST(TypedText, AShortYearStandsWhereTheCountryHasIt)
                                                         {"en_GB", "yyyy/mm/dd", "03/02/27", "2027/02/03"},
                                                         {"en_GB", "yyyy/mm/dd", "98/12/28", "1998/12/28"},
                                                         {"sv_SE", "yyyy-mm-dd", "26-12-28", "2026-12-28"},
+                                                        {"sv_SE", "d/m yyyy", "26-12-07", "7/12 2026"},
                                                         {"en_US", "m/d/yy", "12-28-26", "12/28/26"},
                                                         {"it_IT", "dd/mm/yyyy", "31-12-26", "31/12/2026"}}) {
         const SessionIn session(country);
@@ -558,7 +560,7 @@ TEST(TypedText, IsReadAndShownAsInEachCountry)
             const char *text;
             double value; // 0: it is only a text
             const char *shown;
-        } typed[24];
+        } typed[27];
     } countries[] = {
         {"de_DE",
          {{"3,5 %", 0.035, "3,50%"},
@@ -583,6 +585,9 @@ TEST(TypedText, IsReadAndShownAsInEachCountry)
           {"Dez 26", 46357, "Dez 26"},
           {"24. Dez. 26", 46380, "24. Dez 26"},
           {"17. Mrz 26", 46098, "17. M\u00e4r 26"},
+          {"24.Dezember 2026", 46380, "24. Dezember 2026"},
+          {"24.Dez.26", 46380, "24. Dez 26"},
+          {"2.Stock", 0, nullptr},
           {" 24.12.2026", 46380, "24.12.2026"},
           {"50\u202f% ", 0.5, "50%"}}},
         {"fr_FR",
