@@ -94,8 +94,8 @@ static void add_filter(WorkbookControlGUI *wbcg)
     }
 }
 
-// With the cursor on a note beside a filtered table, on a row added to it or on its totals below, that table's filter is meant.
-// Another table gets one of its own, and one of which only some columns had buttons gets them all.
+// With the cursor on a note beside a filtered table, on a row added to it, on its totals or on the empty row below, that table's
+// filter is meant. Another table gets one of its own, and one of which only some columns had buttons gets them all.
 static QdlFilter *filter_beside(const SheetView *sv)
 {
     const Range cursor = chosen_cells(sv->sheet, sv->selections.front());
@@ -103,7 +103,8 @@ static QdlFilter *filter_beside(const SheetView *sv)
         return nullptr;
     Range around = cursor;
     sheet_filter_guess_region(sv->sheet, &around);
-    const bool is_table = around.start.row != around.end.row;
+    const Range row = {around.start, {around.end.col, cursor.end.row}};
+    const bool is_table = around.start.row != around.end.row && !sheet_is_region_empty(sv->sheet, &row);
     if (!is_table)
         around = {{std::max(cursor.start.col - 1, 0), std::max(cursor.start.row - 1, 0)},
                   {std::min(cursor.end.col + 1, SHEET_MAX_COLS - 1), cursor.end.row}};

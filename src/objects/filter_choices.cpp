@@ -58,11 +58,14 @@ static int row_of_condition(const FilterChoices &choices, const QdlFilterConditi
     return index_of(choices, FILTER_CHOICE_CUSTOM);
 }
 
-// What a condition compares with for this value: a star in a text is no more than a star.
-static OwnedValue operand_for(const Value *v, const std::string &plain)
+// What a condition compares with for this value, which reads as in its cell: a star in a text is no more than a star.
+static OwnedValue operand_for(const Value *v, StyleFormat *format, const std::string &plain)
 {
-    if (v->type != VALUE_STRING && v->type != VALUE_ERROR)
-        return OwnedValue(value_dup(v));
+    if (v->type != VALUE_STRING && v->type != VALUE_ERROR) {
+        OwnedValue number(value_dup(v));
+        value_set_fmt(number.get(), format);
+        return number;
+    }
     return OwnedValue(value_new_string(quadrel_quote_XL(plain).c_str()));
 }
 
@@ -83,8 +86,8 @@ static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &
             if (const auto same = places.find(text_casefold(text)); same != places.end() && !is_offered) {
                 OwnedValue &held = choices[same->second].value;
                 is_offered = qdl_filter_value_equals(v, format, held.get(), date_conv);
-                if (!is_offered && qdl_filter_value_equals(held.get(), nullptr, v, date_conv)) {
-                    held = operand_for(v, plain);
+                if (!is_offered && qdl_filter_value_equals(held.get(), format, v, date_conv)) {
+                    held = operand_for(v, format, plain);
                     is_offered = true;
                 }
             }
@@ -94,7 +97,7 @@ static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &
             label = plain;
         places.emplace(text_casefold(label), choices.size());
         places.emplace(text_casefold(plain), choices.size());
-        choices.push_back({label, FILTER_CHOICE_VALUE, operand_for(v, plain)});
+        choices.push_back({label, FILTER_CHOICE_VALUE, operand_for(v, format, plain)});
     }
     return choices;
 }

@@ -81,6 +81,7 @@ struct FilterDialog : WindowDialog {
         return mstyle_get_format(sheet_style_get(sheet, header.col, header.row + 1));
     }
     const QdlDateConventions *dates() const { return workbook_date_conv(sheet->workbook); }
+    StyleFormat *format_in_column(const Range &cells, const char *text) const;
     FilterComparison comparison(const char *choice, const char *value) const;
 
     void accept_expression();
@@ -130,15 +131,30 @@ static bool has_text(const Sheet *sheet, const Range &cells, const char *text)
     return found;
 }
 
+// That of the first cell by whose look the text reads otherwise, such as "3/4" below "2" and "1 1/2".
+StyleFormat *FilterDialog::format_in_column(const Range &cells, const char *text) const
+{
+    StyleFormat *const own = format();
+    StyleFormat *found = own;
+    if (field->sheet)
+        sheet_look_at_cells(sheet, cells, [&](const Cell *cell) {
+            if (found == own && cell->value->fmt)
+                found = format_for_text(text, own, cell->value->fmt, dates());
+        });
+    return found;
+}
+
 // "3-14" is a part where the column has that text. "20/07" is meant in the year of the column's days, such as last season's, unless
 // it would leave none of them by far: "less than 5/01" for what is due in December.
 FilterComparison FilterDialog::comparison(const char *choice, const char *value) const
 {
-    FilterComparison read = filter_comparison_read(chosen(choice), text(value), format(), dates());
+    const CellPos &header = sheet_object_get_anchor(field.get())->cell_bound.start;
+    const Range cells = {{header.col, header.row + 1},
+                         {header.col, field->sheet ? field->filter->r.end.row : header.row + 1}};
+    FilterComparison read =
+        filter_comparison_read(chosen(choice), text(value), format_in_column(cells, text(value)), dates());
     if (!read.value || read.value->type == VALUE_STRING || !field->sheet)
         return read;
-    const CellPos &header = sheet_object_get_anchor(field.get())->cell_bound.start;
-    const Range cells = {{header.col, header.row + 1}, {header.col, field->filter->r.end.row}};
     if ((read.op == FILTER_OP_EQUAL || read.op == FILTER_OP_NOT_EQUAL) && has_text(sheet, cells, text(value)))
         return {read.op, OwnedValue(value_new_string(text(value)))};
     const StyleFormat *typed = read.value->fmt;

@@ -439,6 +439,12 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
         totals.choose("DataAutoFilter");
         EXPECT_TRUE(totals.book.sheet()->filters.empty()) << place;
     }
+
+    AppWindow apart("Name | Age\nMia | 40\nLeo | 30\n\nall | =SUM(B2:B3)\nmean | =B5/2");
+    apart.choose("DataAutoFilter");
+    apart.select("A4"); // where the cursor is once the rows that were found are deleted
+    apart.choose("DataAutoFilter");
+    EXPECT_TRUE(apart.book.sheet()->filters.empty());
 }
 
 TEST(DataActions, AMergedHeadingIsOneCellOfTheTableToFilter)

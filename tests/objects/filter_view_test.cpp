@@ -92,6 +92,10 @@ TEST(FilterChoices, ShowTheirRowsWhateverTheTextMeans)
         {"ddd d mmm", "2004-01-05\n2004-07-06", "Mon 5 Jan: 2|Tue 6 Jul: 3|"},
         {"ddd/mmm/yyyy", "2004-01-05\n2004-07-06", "Mon/Jan/2004: 2|Tue/Jul/2004: 3|"},
         {"mmm", "2004-01-05\n2004-01-06\n2005-01-07\n2004-07-06", "Jan: 2 3 4|Jul: 5|"},
+        {"d mmm", "2004-01-05\n2004-01-06\n2005-01-05", "5 Jan: 2 4|6 Jan: 3|"},
+        {"General", "$3\n$2.75\n$4.50\n$5", "$2.75: 3|$3: 2|$4.50: 4|$5: 5|"},
+        {"General", "8%\n7.5%\n1:30:20\n1:30", "1:30: 5|1:30:20: 4|7.50%: 3|8%: 2|"},
+        {"General", "12/28/2004\n12/28", "12/28/2004: 2|12/28: 3|"}, // of the present year
     };
     for (const auto &c : cases) {
         TestBook book((std::string("head\n") + c.cells).c_str());

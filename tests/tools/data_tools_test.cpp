@@ -208,7 +208,7 @@ TEST_F(DialogTest, AFilterWritesDatesAsItsColumnDoes)
 }
 
 // Whatever today is.
-TEST_F(DialogTest, AFilterReadsADayWithoutItsYearInThatOfTheColumn)
+TEST_F(DialogTest, AFilterReadsAShortDayOrTimeLikeThoseOfTheColumn)
 {
     const struct {
         const char *days;
@@ -222,6 +222,7 @@ TEST_F(DialogTest, AFilterReadsADayWithoutItsYearInThatOfTheColumn)
         {"paid\n7/14/2019\n12/22/2019", FILTER_OP_LTE, "9/30", true, false},
         {"paid\n1/5/2019\n4/12/2019", FILTER_OP_LTE, "12/31", true, true},
         {"paid\n1/8/2019\n12/22/2019", FILTER_OP_LTE, "1/7", false, false}, // nothing in the first week
+        {"lap\n11:45.3\n12:20.8", FILTER_OP_LT, "12:02", true, false},
     };
     for (const auto &[days, op, typed, first_is_seen, last_is_seen] : cases) {
         RealWindow window(days);

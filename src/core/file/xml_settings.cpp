@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/file/xml_cell.h"
+#include "core/format/format.h"
 #include "core/formula/range_text.h"
 #include "core/io/xml_node.h"
 #include "core/sheet/filter.h"
@@ -21,10 +22,9 @@ static std::string value_text(const XmlParseContext *ctxt, const Value *v)
 }
 
 // Null for a type that has no text of its own.
-static OwnedValue read_value(int type, const char *text)
+static OwnedValue read_value(int type, const char *text, const char *format = nullptr)
 {
-    return type >= VALUE_EMPTY && type <= VALUE_STRING && type % 10 == 0 ? xml_read_value(type, nullptr, text)
-                                                                         : nullptr;
+    return type >= VALUE_EMPTY && type <= VALUE_STRING && type % 10 == 0 ? xml_read_value(type, format, text) : nullptr;
 }
 
 // ---- Print settings
@@ -194,8 +194,8 @@ static constexpr const char *comparison_names[] = {"eq", "gt", "lt", "gte", "lte
 
 // Of the type attribute's name and the text's, the first has the type. Files have always been so.
 static constexpr struct {
-    const char *op, *type, *text;
-} comparisons[] = {{"Op0", "Value0", "ValueType0"}, {"Op1", "Value1", "ValueType1"}};
+    const char *op, *type, *text, *format;
+} comparisons[] = {{"Op0", "Value0", "ValueType0", "ValueFormat0"}, {"Op1", "Value1", "ValueType1", "ValueFormat1"}};
 
 static void write_condition(const XmlParseContext *ctxt, xmlNode *field, const QdlFilterCondition &cond)
 {
@@ -208,6 +208,8 @@ static void write_condition(const XmlParseContext *ctxt, xmlNode *field, const Q
             xml_node_set_cstr(field, comparisons[i].op, comparison_names[cond.op[i]]);
             xml_node_set_int(field, comparisons[i].type, v ? v->type : VALUE_EMPTY);
             xml_node_set_cstr(field, comparisons[i].text, value_text(ctxt, v).c_str());
+            if (v && v->fmt)
+                xml_node_set_cstr(field, comparisons[i].format, style_format_as_XL(v->fmt, false).c_str());
         }
         if (cond.op[1] != FILTER_OP_NONE)
             xml_node_set_bool(field, "IsAnd", cond.is_and);
@@ -252,13 +254,14 @@ static OwnedFilterCondition read_comparisons(const xmlNode *field)
     int count = 0;
     for (; count < 2; ++count) {
         const auto name = xml_node_get_cstr(field, comparisons[count].op),
-                   text = xml_node_get_cstr(field, comparisons[count].text);
+                   text = xml_node_get_cstr(field, comparisons[count].text),
+                   format = xml_node_get_cstr(field, comparisons[count].format);
         int type;
         if (!name || !text || !xml_node_get_int(field, comparisons[count].type, &type))
             break;
         const auto known = std::ranges::find_if(
             comparison_names, [&](const char *known_name) { return qdl_ascii_strcase_equal(*name, known_name); });
-        value[count] = read_value(type, text->c_str());
+        value[count] = read_value(type, text->c_str(), format ? format->c_str() : nullptr);
         if (known == std::end(comparison_names) || !value[count])
             break;
         op[count] = QdlFilterOp(known - comparison_names);

@@ -70,7 +70,11 @@ public:
         }
     }
 
-    bool holds(const Cell *cell) { return holds(cell->value, cell_get_format(cell)); }
+    // A cell may be null. Nothing isn't what was asked for.
+    bool holds(const Cell *cell)
+    {
+        return cell_is_blank(cell) ? op == FILTER_OP_NOT_EQUAL : holds(cell->value, cell_get_format(cell));
+    }
     bool holds(const Value *v, StyleFormat *format)
     {
         if (typed && v->type == VALUE_STRING && *typed == v->v_str->str)
@@ -107,14 +111,14 @@ public:
     }
 
 private:
-    // To be equal, a number need only read as the one that was asked for would in its cell: 277.4196 as $277.42. But 49.6% is less
-    // than a half, also where it reads 50%.
+    // To be equal, a number need only read as the one that was asked for would in its cell: 277.4196 as $277.42. But $3 isn't the $2.75
+    // that would read so there, and 49.6% is less than a half, also where it reads 50%.
     bool equals_operand(const Value *v, StyleFormat *format) const
     {
         if (!value_type_is_number(v->type) || !value_type_is_number(operand.get()->type))
             return false;
         const double number = value_get_as_float(v), wanted = value_get_as_float(operand.get());
-        if (std::fabs(number - wanted) <= rounding_noise * std::fabs(wanted))
+        if (are_same(number, wanted))
             return true;
         if (op != FILTER_OP_EQUAL && op != FILTER_OP_NOT_EQUAL)
             return false;
@@ -122,7 +126,25 @@ private:
         const bool is_nought =
             seen.find_first_of("123456789") == seen.npos; // of others, a colour alone may tell the sign
         return !seen.empty() && (is_nought || std::signbit(number) == std::signbit(wanted)) &&
-               seen == format_value(format, operand.get(), nullptr, -1, date_conv);
+               seen == format_value(format, operand.get(), nullptr, -1, date_conv) &&
+               (operand->fmt == format || !shows_all(number, seen, format));
+    }
+
+    static bool are_same(double number, double wanted)
+    {
+        return std::fabs(number - wanted) <= rounding_noise * std::fabs(wanted);
+    }
+
+    // Whether a cell shows its whole number, and so stands for no other one. "Dec 2026" stands for all its days, "12/28" for that of
+    // each year unless one was asked for.
+    bool shows_all(double number, const std::string &seen, StyleFormat *format) const
+    {
+        if (style_format_lacks_day(format))
+            return false;
+        if (style_format_lacks_year(format))
+            return operand->fmt && !style_format_lacks_year(operand->fmt);
+        const OwnedValue read(format_match_number(seen.c_str(), format, date_conv));
+        return read && are_same(value_get_as_float(read.get()), number);
     }
 
     bool matches(const char *text)
@@ -217,13 +239,12 @@ static void apply_comparison(const QdlFilter *filter, const QdlFilterCondition &
     const QdlDateConventions *date_conv = workbook_date_conv(filter->sheet->workbook);
     Test first(cond.op[0], cond.value[0].get(), date_conv);
     if (cond.op[1] == FILTER_OP_NONE) {
-        hide_unless(filter, col, [&](const Cell *cell) { return cell && first.holds(cell); });
+        hide_unless(filter, col, [&](const Cell *cell) { return first.holds(cell); });
         return;
     }
     Test second(cond.op[1], cond.value[1].get(), date_conv);
     hide_unless(filter, col, [&](const Cell *cell) {
-        return cell &&
-               (cond.is_and ? first.holds(cell) && second.holds(cell) : first.holds(cell) || second.holds(cell));
+        return cond.is_and ? first.holds(cell) && second.holds(cell) : first.holds(cell) || second.holds(cell);
     });
 }
 

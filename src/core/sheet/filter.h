@@ -1,7 +1,7 @@
 // Auto-filters: a table whose columns carry conditions; rows that fail one are hidden.
 //
 // The table's first row is its header, and stays. Each column has a button there, a sheet object that isn't copied, printed
-// or saved as one, and doesn't move with its cell. Rows without a cell in the column fail every condition but "blanks".
+// or saved as one, and doesn't move with its cell. An empty cell passes "blanks" and "not equal" alone.
 // Filters follow inserted and deleted columns and rows; one that loses its header ends, and shows its rows. Rows that people add
 // right below the table join it with the next condition that is applied.
 //

@@ -552,10 +552,11 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
     const Range table = {{0, 0}, {1, 3}}, other = {{3, 0}, {4, 3}}; // the row below the first isn't its own
     QdlFilter *filter = qdl_filter_new(sheet, &table);
     qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_NON_BLANKS, nullptr), false);
-    qdl_filter_set_condition(filter, 1,
-                             qdl_filter_condition_new_double(FILTER_OP_GT, value_new_float(5), false,
-                                                             FILTER_OP_NOT_EQUAL, value_new_string("x")),
-                             false);
+    Value *price = value_new_float(5);
+    value_set_fmt(price, style_format_default_money());
+    qdl_filter_set_condition(
+        filter, 1,
+        qdl_filter_condition_new_double(FILTER_OP_GT, price, false, FILTER_OP_NOT_EQUAL, value_new_string("x")), false);
     qdl_filter_set_condition(qdl_filter_new(sheet, &other), 0, qdl_filter_condition_new_bucket(false, false, 5), false);
 
     // Deeper in each other than a parser allows by itself.
@@ -596,6 +597,7 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
     EXPECT_EQ(read->print_info->header, pi->header);
     EXPECT_EQ(read->print_info->orientation, PRINT_PORTRAIT_REVERSED);
     EXPECT_EQ(qdl_filter_get_condition(read->filters.front(), 0)->op[0], FILTER_OP_BOTTOM_N_PERCENT);
+    EXPECT_EQ(qdl_filter_get_condition(read->filters.back(), 1)->value[0]->fmt, style_format_default_money());
     EXPECT_NE(cell_has_comment_pos(read, &first), nullptr);
 }
 

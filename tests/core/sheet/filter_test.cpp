@@ -64,7 +64,7 @@ TEST(Filter, LeavesTheRowsThatPass)
         // clang-format off
     } const cases[] = {
         {"apple\nbanana\nAvocado\n\n7", text_is("a*"), "1 2 4"},
-        {"apple\nbanana\nAvocado\n\n7", text_is("a*", FILTER_OP_NOT_EQUAL), "1 3 6"},
+        {"apple\nbanana\nAvocado\n\n7", text_is("a*", FILTER_OP_NOT_EQUAL), "1 3 5 6"},
         {"10\n'10\n100", text_is("10"), "1 2 3"}, // a number, or a text that reads as one
         {"'007\n'008\n7", text_is("007"), "1 2 4"},
         {"1\n5\n9", number(FILTER_OP_GT, 5), "1 4"},
@@ -73,6 +73,7 @@ TEST(Filter, LeavesTheRowsThatPass)
          qdl_filter_condition_new_double(FILTER_OP_LT, value_new_int(2), false, FILTER_OP_GT, value_new_int(8)), "1 2 4"},
         {"1\n5\n9",
          qdl_filter_condition_new_double(FILTER_OP_GT, value_new_int(2), true, FILTER_OP_LT, value_new_int(8)), "1 3"},
+        {"$3\n$2.75\n$2.75\n$4", text_is("$2.75"), "1 3 4"}, // which would read as $3 in that cell
         {"8\n10\nx\nTRUE\n12", number(FILTER_OP_GT, 9), "1 3 6"}, // only numbers compare with numbers
         {"8\n10\nx\nTRUE\n12", number(FILTER_OP_LTE, 9), "1 2"},
         {"8\nb\nd\nTRUE", text_is("c", FILTER_OP_LT), "1 3"},
