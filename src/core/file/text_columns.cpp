@@ -3,10 +3,13 @@
 #include "core/file/text_field.h"
 #include "core/file/text_forms.h"
 #include "core/format/captured_date.h"
+#include "core/format/recognise.h"
+#include "core/format/typed_date.h"
 #include "core/format/typed_digits.h"
 #include "core/sheet/cell.h"
 
 #include <algorithm>
+#include <bit>
 
 static bool is_text(const Cell *cell)
 {
@@ -92,9 +95,29 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
     } else if (is_text(cell) && text.starts_with('(') && text.ends_with(')') && text[1] != '0' &&
                are_digits(std::string_view(text).substr(1, text.size() - 2))) {
         column.in_brackets.emplace_back(cell, text);
+    } else if (StyleFormat *format = cell->value->fmt; format && format_begins_with_minutes(format)) {
+        column.minutes.reset(style_format_ref(format));
+        ++column.with_minutes;
+    } else if (format && format->family == FMT_FRACTION) {
+        column.fraction.reset(style_format_ref(format));
+    } else if (format && style_format_is_date_or_time(format) && !style_format_is_date(format)) {
+        column.times.emplace_back(cell, text);
     } else {
         add_number(column, cell, text);
     }
+}
+
+// "5/16" is a day, but not where all others are such: inches are told by halves of halves.
+static bool are_inches(const TextFields &pairs)
+{
+    constexpr size_t FEWEST = 3;
+    const auto is_part = [](const auto &field) {
+        const int first = atoi(field.second.c_str()),
+                  second = atoi(&field.second[field.second.find_first_of("/-") + 1]);
+        return field.second.find('/') != std::string::npos && first % 2 == 1 && first < second &&
+               std::has_single_bit(unsigned(second));
+    };
+    return pairs.size() >= FEWEST && std::ranges::all_of(pairs, is_part);
 }
 
 static void make_texts(const TextFields &fields)
@@ -188,17 +211,35 @@ static void join_years(TextFields pairs, const QdlDateConventions *date_conv, Te
     }
 }
 
+static void read_like_others(const TextFields &fields, StyleFormat *others, const QdlDateConventions *date_conv,
+                             TextForms *forms)
+{
+    for (const auto &[cell, text] : fields) {
+        if (format_for_text(text.c_str(), style_format_general(), others, date_conv) != others)
+            continue;
+        Value *value = stf_field_value(text, others, date_conv);
+        value_show_hours(value);
+        if (forms)
+            forms->add(value, text);
+        cell_assign_value(cell, value);
+    }
+}
+
 void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) const
 {
     const auto is_slip = [](size_t others, size_t alike) { return others * 10 <= alike; };
     for (const Column &column : columns) {
-        if (!column.has_day || !is_slip(column.no_days, column.pairs.size()))
+        if (!column.has_day || are_inches(column.pairs) || !is_slip(column.no_days, column.pairs.size()))
             make_texts(column.pairs);
         else
             join_years(column.pairs, date_conv, forms);
         join_years(column.yearless, date_conv, forms);
+        if (column.fraction)
+            read_like_others(column.pairs, column.fraction.get(), date_conv, forms);
         if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))
             make_texts(column.thousands);
+        if (column.minutes && column.with_minutes >= column.times.size())
+            read_like_others(column.times, column.minutes.get(), date_conv, forms);
         if (column.has_number)
             make_negative(column.in_brackets, date_conv, forms);
     }

@@ -10,6 +10,7 @@
 //   only there.
 // - "1.250" is no thousand where its column has "0.525" or "21.5", which were written with another country's point.
 // - Who writes "100,00-" writes "34-" as well. In other files that may be a mark.
+// - "12:02" is minutes and seconds where most of its column are such as "11:45.3", and "3/4" no day where it has "1 1/4".
 // - "(250)" is below 0 in a column that has other numbers. Elsewhere it may count paragraphs.
 
 #pragma once
@@ -44,7 +45,10 @@ private:
         TextFields yearless; // other days that lack their year
         TextFields thousands;
         size_t no_thousands = 0;
-        bool has_fraction = false; // such as "0.525" or "1,250.500", which is never a slip
+        bool has_fraction = false;     // such as "0.525" or "1,250.500", which is never a slip
+        OwnedFormat minutes, fraction; // of "11:45.3" and of "1 1/4", if there are any
+        size_t with_minutes = 0;
+        TextFields times; // that have hours
         TextFields in_brackets;
         bool has_number = false; // of any other kind but a day
     };

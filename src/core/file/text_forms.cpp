@@ -4,6 +4,7 @@
 #include "core/format/format_parts.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
+#include "core/format/typed_date.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet.h"
 
@@ -67,7 +68,7 @@ static DateKind kind_of_date(const StyleFormat *format)
 {
     if (!style_format_is_date(format))
         return style_format_is_date_or_time(format) ? DateKind::TIME : DateKind::NONE;
-    if (format->format.find('d') == std::string::npos) // "Jan 2027"
+    if (style_format_lacks_day(format))
         return DateKind::NONE;
     return format->sections.front().has_time ? DateKind::MOMENT : DateKind::DAY;
 }
@@ -91,11 +92,18 @@ static void take_form(OwnedFormat &form, StyleFormat *format, const std::string 
         form.reset(style_format_new_XL(("h" + form->format).c_str(), false));
 }
 
-// A day without its year is of the year that the others of its column are in, and "(250)" below 0 where these are numbers.
+// "(250)" is a number only where its column has others.
+static bool is_in_brackets(const std::string &text)
+{
+    return text.starts_with('(') && text.find_first_not_of("0123456789", 1) == text.size() - 1;
+}
+
+// A day without its year is of the year that the others of its column are in, "(250)" below 0 where these are numbers, "12:02" in
+// minutes where these are, and "3/4" no day beside other fractions.
 static bool is_read_here(const std::string &text, const Cell *cell)
 {
-    const bool is_in_brackets = text.starts_with('(') && text.find_first_not_of("0123456789", 1) == text.size() - 1;
-    if (style_format_lacks_year(cell->value->fmt) || is_in_brackets)
+    if (style_format_lacks_year(cell->value->fmt) || is_in_brackets(text) ||
+        format_begins_with_minutes(cell->value->fmt) || cell->value->fmt->family == FMT_FRACTION)
         return true;
     const OwnedValue value(stf_field_value(text, nullptr, cell_date_conv(cell)));
     return value_type_is_number(value->type) && value_get_as_float(value.get()) == value_get_as_float(cell->value);
@@ -106,7 +114,13 @@ SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())
     std::set<int> of_other_country;
     if (file)
         sheet_look_at_cells(sheet, sheet_get_extent_of_cells(sheet), [&](const Cell *cell) {
-            if (!cell->value || cell_has_expr(cell))
+            if (!cell->value)
+                return;
+            if (!with_numbers.contains(cell->pos.col) && cell_is_number(cell) &&
+                !style_format_is_date_or_time(cell_get_format(cell)))
+                if (const std::string *text = field(cell); !text || !is_in_brackets(*text))
+                    with_numbers.insert(cell->pos.col);
+            if (cell_has_expr(cell))
                 return;
             OwnedFormat pair = stf_pair_form(cell->value);
             const std::string *text = file->find(cell->value);
@@ -126,14 +140,19 @@ SheetAsText::SheetAsText(Sheet *sheet) : file(sheet->text_forms.get())
     std::erase_if(columns, [&](int col) { return of_other_country.contains(col); });
 }
 
+const std::string *SheetAsText::field(const Cell *number) const
+{
+    return cell_get_format(number) == number->value->fmt ? file->find(number->value) : nullptr;
+}
+
 std::string SheetAsText::text(const Cell *number) const
 {
     const Value *value = number->value;
     const StyleFormat *format = cell_get_format(number);
     if (!columns.contains(number->pos.col) || is_plain(format))
         return "";
-    if (const std::string *text = format == value->fmt ? file->find(value) : nullptr)
-        return *text;
+    if (const std::string *text = field(number))
+        return is_in_brackets(*text) && !with_numbers.contains(number->pos.col) ? "" : *text;
     const QdlDateConventions *date_conv = cell_date_conv(number);
     if (const DateKind kind = kind_of_date(format);
         kind != DateKind::NONE && format == value->fmt) { // nobody has chosen another look

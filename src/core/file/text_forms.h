@@ -41,8 +41,11 @@ public:
     std::string text(const Cell *number) const;
 
 private:
+    const std::string *field(const Cell *number) const; // of the file, where the cell still has its look; or null
+
     const TextForms *file;                                 // or null
     std::set<int> columns;                                 // that have fields of the file with a look of their own
+    std::set<int> with_numbers;                            // that have others than "(250)"
     std::map<std::pair<int, char>, OwnedFormat> pairs;     // of "5/6" and "5-6", by their columns and marks
     std::map<std::pair<int, DateKind>, OwnedFormat> dates; // of other days, of moments and of times
 };

@@ -1,8 +1,10 @@
-#include "core/file/text_parse.h"
+#include "core/file/text_lined_up.h"
 #include "core/format/recognise.h"
 
 #include <algorithm>
+#include <cstring>
 #include <map>
+#include <set>
 #include <tuple>
 
 // ---- Separators
@@ -17,33 +19,6 @@ size_t stf_separator_line(std::string_view text)
     if (!text.starts_with(beginning) || end != beginning.size() + 1)
         return 0;
     return end + (text.substr(end).starts_with("\r\n") ? 2 : 1);
-}
-
-// A line by what matters here: which of its characters are spaces.
-using Spaces = std::vector<bool>;
-
-static Spaces spaces_of(std::string_view line)
-{
-    Spaces spaces;
-    for (const char c : line)
-        if ((guchar(c) & 0xc0) != 0x80) // a character begins
-            spaces.push_back(c == ' ');
-    return spaces;
-}
-
-static bool is_space(const Spaces &line, int position)
-{
-    return position >= 0 && position < int(line.size()) && line[size_t(position)];
-}
-
-// What stands above a table, in none of its columns: no word begins or ends where the last cell of the table's first full line does.
-static bool is_title(const Spaces &line, const Spaces &of_table)
-{
-    int cell = int(of_table.size());
-    while (cell > 0 && !(is_space(of_table, cell - 1) && is_space(of_table, cell - 2)))
-        --cell;
-    const bool begins_cell = cell > 0 && cell < int(line.size()) && !is_space(line, cell) && is_space(line, cell - 1);
-    return line.size() != of_table.size() && !begins_cell;
 }
 
 // Whether wide blanks part columns. Those beside a comma only align them.
@@ -139,7 +114,7 @@ static bool has_groups_before_comma(std::string_view number)
 }
 
 // In what no program has written, digits on both sides of a comma are one number wherever they stand, "Rent 1,250" and "3x1,5", but
-// not beside a day or a time: "2027-01-05,13.5".
+// not beside a day or a time: "2027-01-05,13.5". Among texts that wide blanks part, "2.08,23" is one, too, a time in Sweden.
 static bool is_comma_of_number(std::string_view record, size_t comma)
 {
     static constexpr char parts[] = "0123456789.,'", bounds[] = " \t;|,";
@@ -157,7 +132,7 @@ static bool is_comma_of_number(std::string_view record, size_t comma)
     const size_t word = record.find_last_of(bounds, comma - 1) + 1;
     const std::string_view before = record.substr(word, comma - word), behind = record.substr(comma + 1);
     return number.size() < record.size() && begin + number.size() > comma + 1 &&
-           number.find(',') == number.rfind(',') && read(number) && !is_moment(before) &&
+           number.find(',') == number.rfind(',') && (read(number) || is_lined_up(record)) && !is_moment(before) &&
            !is_moment(behind.substr(0, behind.find_first_of(bounds)));
 }
 
@@ -243,26 +218,30 @@ static bool is_heading_with_commas(const StfRecord &record, bool is_named_table)
            !is_punctuation(record.text, record.separators[0], false);
 }
 
-// Of a file that is named a table any line tells: there may be others above its headings.
+// The first line with commas tells, if most below it have as many. Of a file that is named a table any line does, also alone.
 static bool has_heading_with_commas(const StfParseOptions &po, std::string_view data, bool is_named_table)
 {
     const auto is_letter = [](char c) { return g_ascii_isalpha(c) || guchar(c) >= 0x80; };
-    bool is_first = true;
+    size_t commas = 0;
+    ptrdiff_t records = 0, alike = 0;
     for (size_t count = 0; !data.empty() && count < ENOUGH; ++count) {
         const StfRecord record = stf_parse_take_record(&po, data);
-        if (record.text.empty())
-            continue;
         const bool is_between_words = std::ranges::any_of(record.separators, [&](size_t at) {
             return at > 0 && at + 1 < record.text.size() && is_letter(record.text[at - 1]) &&
                    is_letter(record.text[at + 1]);
         });
-        if ((is_named_table && is_between_words) || (is_first && is_heading_with_commas(record, is_named_table)))
+        if (is_named_table && is_between_words)
             return true;
-        if (!is_named_table)
-            return false;
-        is_first = false;
+        if (commas > 0) {
+            ++records;
+            alike += record.separators.size() == commas;
+        } else if (!record.separators.empty()) {
+            if (!is_heading_with_commas(record, is_named_table))
+                return false;
+            commas = record.separators.size();
+        }
     }
-    return false;
+    return commas > 0 && alike * 2 >= records;
 }
 
 namespace
@@ -273,7 +252,6 @@ struct Division {
     size_t usual = 0;       // how many separators a record has
     ptrdiff_t agreeing = 0; // records that have as many
     ptrdiff_t records = 0;
-    bool moves_cells = false;          // in a record whose texts stand apart, one is missing, or has a blank
     size_t separators = 0, spared = 0; // in all records, and of these such as stand within a number, a day or a time
     bool is_written = false;           // by a program: as many in most records, without a blank behind any
 };
@@ -286,6 +264,19 @@ static std::pair<size_t, ptrdiff_t> usual_of(std::vector<size_t> counts)
     std::ranges::nth_element(counts, middle);
     const size_t usual = *middle;
     return {usual, usual > 0 ? std::ranges::count(counts, usual) : 0};
+}
+
+// Semicolons or bars in most lines. In others they stand in a text.
+static bool has_stronger_separators(std::string_view data)
+{
+    const StfParseOptions plain;
+    ptrdiff_t records = 0, with_some = 0;
+    for (size_t count = 0; !data.empty() && count < ENOUGH; ++count) {
+        const std::string_view text = stf_parse_take_record(&plain, data).text;
+        records += !text.empty();
+        with_some += text.find_first_of(";|") != text.npos;
+    }
+    return with_some * 2 > records;
 }
 
 // `runs`: several in a row are one, where blanks line up the columns.
@@ -305,11 +296,11 @@ static Division divide(std::string_view data, const std::string &separator, bool
     any.duplicates = runs;
 
     std::vector<size_t> counts, all_counts; // the second one with those in numbers, days and times
-    std::vector<Spaces> lines;
     bool has_blanks = false;
     const bool is_table = separator[0] == ' '
                               ? are_values_two(po, data)
                               : separator[0] == ',' && has_heading_with_commas(po, data, is_named_table);
+    const bool has_stronger = has_stronger_separators(data);
     bool may_all_group = true, before_blanks = true, ends_lines = true;
     while (!data.empty() && counts.size() < ENOUGH) {
         StfRecord record = stf_parse_take_record(&any, data);
@@ -317,10 +308,8 @@ static Division divide(std::string_view data, const std::string &separator, bool
             continue;
         std::erase_if(record.separators, [&](size_t at) { return !record.text.substr(at).starts_with(separator); });
         all_counts.push_back(record.separators.size());
-        lines.push_back(spaces_of(record.text));
         has_blanks |= std::ranges::any_of(record.separators,
                                           [&](size_t at) { return record.text.substr(at + 1).starts_with(' '); });
-        const bool has_stronger = record.text.find_first_of(";|") != record.text.npos;
         const bool stands_apart = is_lined_up(record.text);
         size_t count = 0;
         Word word;
@@ -350,217 +339,60 @@ static Division divide(std::string_view data, const std::string &separator, bool
     if (!is_named_table &&
         ((ends_lines && has_gap) || (before_blanks && division.agreeing * 2 <= division.records))) // "Dear Ann,"
         division.agreeing = 0;
-    const auto table = std::ranges::find(counts, division.usual);
-    const bool has_title = table != counts.end() && is_title(lines[0], lines[size_t(table - counts.begin())]);
-    division.moves_cells = runs && std::any_of(has_title ? table : counts.begin(), counts.end(),
-                                               [&](size_t count) { return count != division.usual; });
     return division;
-}
-
-// ---- Columns of fixed width
-
-// Where the first column begins: all lines may be indented.
-static size_t first_text(const std::vector<Spaces> &lines)
-{
-    ptrdiff_t first = PTRDIFF_MAX;
-    for (const Spaces &line : lines)
-        if (const auto text = std::ranges::find(line, false); text != line.end())
-            first = std::min(first, text - line.begin());
-    return first == PTRDIFF_MAX ? 0 : size_t(first);
-}
-
-// Where all lines begin or end a run of spaces.
-static std::vector<int> common_edges(const std::vector<Spaces> &lines)
-{
-    size_t longest = 0;
-    int filled = 0;
-    for (const Spaces &line : lines) {
-        longest = std::max(longest, line.size());
-        filled += !line.empty();
-    }
-    std::vector<int> starts(longest + 1), ends(longest + 1), edges;
-    for (const Spaces &line : lines)
-        for (size_t i = 0, start = 0; i < line.size(); ++i) {
-            if (!line[i])
-                continue;
-            if (i == 0 || !line[i - 1])
-                start = i;
-            if (i + 1 < line.size() && !line[i + 1]) { // a run at the line's end says nothing
-                ++starts[start];
-                ++ends[i + 1];
-            }
-        }
-    for (size_t i = first_text(lines) + 1; filled > 0 && i <= longest; ++i) // before the first column there is none
-        if (starts[i] == filled || ends[i] == filled)
-            edges.push_back(int(i));
-    return edges;
-}
-
-// Between two edges there may be a left and a right column, with more than one space between them in every line. Gives
-// the middle of the last line's gap, or -1 where that would cut the text of another.
-static int find_gap(const std::vector<Spaces> &lines, int begin, int end)
-{
-    int middle = -1;
-    for (const Spaces &line : lines) {
-        if (is_space(line, begin) || is_space(line, end - 1))
-            return -1;
-        int start = -1, length = 0;
-        for (int i = begin; i < end; ++i)
-            if (is_space(line, i)) {
-                if (!is_space(line, i - 1)) {
-                    start = i;
-                    length = 0;
-                }
-                ++length;
-            }
-        if (length <= 1)
-            return -1;
-        middle = start + length / 2;
-    }
-    const bool cuts_text = std::ranges::any_of(lines, [&](const Spaces &line) { return !is_space(line, middle); });
-    return cuts_text ? -1 : middle;
-}
-
-// Where two or more spaces lie below each other in all lines, of which some are shorter, there are two columns; none of
-// their edges need be straight. A single one parts them, too, where the first line and most others have more around it:
-// "m²     12,50" above "PAK 1.551,96". Gives what the edges don't part yet.
-static std::vector<int> unparted_gutters(const std::vector<Spaces> &lines, const std::vector<int> &edges)
-{
-    size_t longest = 0, shared = 0; // what stands farther right is the end of a single line, mostly a title
-    for (const Spaces &line : lines) {
-        shared = std::max(shared, std::min(longest, line.size()));
-        longest = std::max(longest, line.size());
-    }
-    Spaces blank(shared, true);
-    for (const Spaces &line : lines)
-        for (size_t i = 0; i < std::min(shared, line.size()); ++i)
-            blank[i] = blank[i] && line[i];
-    const auto begins_column = [&](int gap) {
-        const auto next = std::ranges::upper_bound(edges, gap);
-        const auto gutter =
-            std::find(blank.begin() + gap + 1, blank.end(), true); // the column ends there at the latest
-        const int end = std::min(next == edges.end() ? int(longest) : *next, int(gutter - blank.begin()));
-        const auto is_wide = [&](const Spaces &line) { return is_space(line, gap - 1) || is_space(line, gap + 1); };
-        const auto is_filled = [&](const Spaces &line) {
-            for (int at = gap; at < std::min(end, int(line.size())); ++at)
-                if (!line[size_t(at)])
-                    return true;
-            return false;
-        };
-        return is_wide(lines.front()) && std::ranges::count_if(lines, is_wide) * 2 > std::ssize(lines) &&
-               std::ranges::count_if(lines, is_filled) * 2 > std::ssize(lines);
-    };
-    std::vector<int> middles;
-    for (int at = 0, start = 0; at < int(shared); ++at) {
-        if (blank[size_t(at)])
-            continue;
-        const bool is_parted = std::ranges::any_of(edges, [&](int edge) { return edge >= start && edge <= at; });
-        if (start > 0 && !is_parted && (at - start > 1 || (at - start == 1 && begins_column(start))))
-            middles.push_back((start + at) / 2);
-        start = at + 1;
-    }
-    return middles;
-}
-
-void stf_parse_options_fixed_autodiscover(StfParseOptions *parseoptions, std::string_view data)
-{
-    g_return_if_fail(parseoptions != nullptr);
-    std::vector<Spaces> lines;
-    stf_parse_each_line(parseoptions, data, SHEET_MAX_ROWS,
-                        [&](std::string_view line) { lines.push_back(spaces_of(line)); });
-    std::vector<int> edges = common_edges(lines);
-
-    for (size_t i = 0; i + 1 < edges.size(); ++i)
-        if (const int gap = find_gap(lines, edges[i], edges[i + 1]); gap > edges[i])
-            edges.insert(edges.begin() + ptrdiff_t(++i), gap);
-
-    for (size_t i = 0; i + 1 < edges.size();) {
-        const bool is_blank = std::ranges::all_of(lines, [&](const Spaces &line) {
-            for (int at = edges[i]; at < edges[i + 1]; ++at)
-                if (at < int(line.size()) && !line[size_t(at)])
-                    return false;
-            return true;
-        });
-        is_blank ? void(edges.erase(edges.begin() + ptrdiff_t(i))) : void(++i);
-    }
-    const std::vector<int> gutters = unparted_gutters(lines, edges);
-    edges.insert(edges.end(), gutters.begin(), gutters.end());
-    std::ranges::sort(edges);
-    edges.push_back(-1);
-    parseoptions->splitpositions = edges;
-}
-
-// Where a line lacks a cell, the others stand in the columns of the full lines, whose cells are `gap` spaces apart: each column begins
-// where all of them leave room before it, and cuts no text of another line. Null where there is no such place. `room`: the longest text
-// may leave fewer spaces behind it.
-static OwnedParseOptions columns_of_full_lines(std::string_view data, size_t count, int gap, int room)
-{
-    struct Cells {
-        int begin = INT_MAX, end = 0;
-    };
-    OwnedParseOptions fixed(stf_parse_options_new());
-    fixed->parsetype = PARSE_TYPE_FIXED;
-    std::vector<Spaces> lines;
-    std::vector<Cells> columns(count);
-    stf_parse_each_line(fixed.get(), data, SHEET_MAX_ROWS, [&](std::string_view text) {
-        const Spaces &line = lines.emplace_back(spaces_of(text));
-        std::vector<Cells> cells;
-        for (int i = 0; i < int(line.size()); ++i)
-            if (!is_space(line, i)) {
-                if (cells.empty() || i - cells.back().end >= gap)
-                    cells.push_back({i, i});
-                cells.back().end = i + 1;
-            }
-        for (size_t i = 0; i < count && cells.size() == count; ++i)
-            columns[i] = {std::min(columns[i].begin, cells[i].begin), std::max(columns[i].end, cells[i].end)};
-    });
-    for (size_t i = 1; i < count; ++i) {
-        int place = columns[i].begin;
-        const auto cuts_text = [&](const Spaces &line) {
-            int left = place, right = place;
-            while (is_space(line, left - 1))
-                --left;
-            while (is_space(line, right))
-                ++right;
-            return left > 0 && right < int(line.size()) && right - left < room;
-        };
-        while (place >= columns[i - 1].end && std::ranges::any_of(lines, cuts_text))
-            --place;
-        if (place == INT_MAX || place < columns[i - 1].end)
-            return nullptr;
-        stf_parse_options_fixed_splitpositions_add(fixed.get(), place);
-    }
-    return fixed;
-}
-
-static size_t count_straight_columns(std::string_view data)
-{
-    StfParseOptions fixed;
-    stf_parse_options_fixed_autodiscover(&fixed, data);
-    return fixed.splitpositions.size();
 }
 
 // ---- What suits a text
 
-// "5 Jan 2027", "8:00 - 12:00" and "0171 1234567", but not 12 3.5. A heading doesn't tell.
-static bool has_texts_with_blanks(std::string_view data)
+static bool has_numbers_below_first(std::string_view data)
 {
-    const auto is_plain_number = [](std::string_view word) {
-        const bool is_code = word[0] == '0' && word.size() > 1 && g_ascii_isdigit(word[1]);
-        return !is_code && word.find_first_of("0123456789") != word.npos &&
-               word.find_first_not_of("0123456789.,-") == word.npos;
-    };
-    static constexpr char blanks[] = " \r\n";
-    for (size_t at = data.find(' ', data.find('\n')); at < data.size(); at = data.find(' ', at + 1)) {
-        const size_t next = std::min(data.find_first_not_of(' ', at), data.size());
-        const size_t before = data.find_last_of(blanks, at - 1) + 1,
-                     end = std::min(data.find_first_of(blanks, next), data.size());
-        if (next == at + 1 && before < at && next < end &&
-            !(is_plain_number(data.substr(before, at - before)) && is_plain_number(data.substr(next, end - next))))
-            return true;
-        at = next;
+    const StfParseOptions plain;
+    bool has_numbers = true;
+    for (stf_parse_take_record(&plain, data); !data.empty() && has_numbers;) {
+        const std::string_view text = stf_parse_take_record(&plain, data).text;
+        has_numbers = text.empty() || text.find_first_of("0123456789") != text.npos;
     }
+    return has_numbers;
+}
+
+// `a "b c"`, as a program writes it that parts cells by blanks.
+static bool has_quoted_texts(std::string_view data)
+{
+    for (size_t at = data.find('"'); at != data.npos; at = data.find('"', at + 1))
+        if (at == 0 || strchr(" \r\n", data[at - 1]))
+            return true;
     return false;
+}
+
+// Where no two blanks stand side by side, nothing is lined up, and each of them may part two cells. Titles may stand above a table with
+// numbers.
+static Division divide_at_single_blanks(std::string_view data, bool is_named_table)
+{
+    constexpr int MOST_TITLES = 3, FEWEST_ROWS = 3;
+    if (data.find("  ") != data.npos)
+        return {};
+    const StfParseOptions plain;
+    std::set<ptrdiff_t> blanks; // in the titles: a row has others
+    for (int above = 0, titles = 0; above <= MOST_TITLES && !data.empty(); ++above) {
+        const bool is_table = above == 0 || has_numbers_below_first(data);
+        Division division = divide(data, " ", is_named_table, true);
+        std::string_view below = data;
+        const std::string_view first = stf_parse_take_record(&plain, below).text;
+        int lines = 1;
+        for (; below.starts_with('\n') || below.starts_with('\r'); ++lines)
+            stf_parse_take_record(&plain, below);
+        const bool is_title = lines > 1 && division.records > FEWEST_ROWS && has_numbers_below_first(below);
+        if (is_table && !is_title && division.agreeing == division.records && division.spared == 0 &&
+            (above == 0 || division.records >= FEWEST_ROWS) && !blanks.contains(ptrdiff_t(division.usual))) {
+            division.options.titles = titles;
+            return division;
+        }
+        if (!is_title)
+            blanks.insert(std::ranges::count(first, ' '));
+        titles += lines;
+        data = below;
+    }
+    return {};
 }
 
 StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin)
@@ -589,22 +421,20 @@ StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin
         best = divide(data, best.options.separator_chars + ' ', is_named_table);
     if (best.spared * (best.is_written ? 2 : 10) >= best.separators)
         best = {};
+    if (best.agreeing == 0 && blanks_part)
+        best = divide_at_single_blanks(data, is_named_table);
+    if (best.agreeing == 0 && blanks_part && !has_quoted_texts(data)) {
+        const Division wide = divide(data, "  ", is_named_table, true);
+        if (stf_parse_options_line_up(po.get(), data, wide.agreeing == wide.records))
+            return po.release();
+    }
     // Texts are full of the others: hardly two records have equally many where words are listed.
     if (best.agreeing == 0)
-        for (const auto &[separator, runs] : {std::pair{"!", false}, {" ", true}, {"  ", true}, {" ", false}})
+        for (const auto &[separator, runs] : {std::pair{"!", false}, {"  ", true}, {" ", true}, {" ", false}})
             if (Division division = divide(data, separator, is_named_table, runs);
                 (blanks_part || separator[0] != ' ') && division.agreeing > best.agreeing &&
                 division.agreeing * 10 >= division.records * 9 && division.spared * 7 <= division.separators)
                 best = std::move(division);
-    // Single ones stand within texts where wide ones line up the columns: "5 Jan 2027   Rent".
-    if (best.options.separator_chars == " " && has_texts_with_blanks(data))
-        if (Division wide = divide(data, "  ", is_named_table, true);
-            wide.agreeing == wide.records && count_straight_columns(data) == wide.usual + 1)
-            best = std::move(wide);
-    const int gap = best.options.separator_chars == " " ? 1 : 2;
-    for (int room = gap; best.moves_cells && room > 0; --room)
-        if (OwnedParseOptions fixed = columns_of_full_lines(data, best.usual + 1, gap, room))
-            return fixed.release();
     if (best.agreeing > 0)
         *po = std::move(best.options);
     return po.release();

@@ -1,7 +1,11 @@
 #include "core/file/text_parse.h"
 
+#include "core/format/typed_digits.h"
+
 #include <algorithm>
 #include <array>
+#include <cstring>
+#include <utility>
 
 // ---- Options
 
@@ -83,6 +87,7 @@ void stf_parse_options_fixed_splitpositions_clear(StfParseOptions *parseoptions)
 {
     g_return_if_fail(parseoptions != nullptr);
     parseoptions->splitpositions = {-1};
+    parseoptions->gap = 0;
 }
 
 void stf_parse_options_fixed_splitpositions_add(StfParseOptions *parseoptions, int position)
@@ -90,6 +95,7 @@ void stf_parse_options_fixed_splitpositions_add(StfParseOptions *parseoptions, i
     g_return_if_fail(parseoptions != nullptr);
     g_return_if_fail(position >= 0);
     std::vector<int> &list = parseoptions->splitpositions;
+    parseoptions->gap = 0;
     const auto place = std::find_if(list.begin(), list.end() - 1, [&](int p) { return p >= position; });
     if (*place != position)
         list.insert(place, position);
@@ -100,6 +106,7 @@ void stf_parse_options_fixed_splitpositions_remove(StfParseOptions *parseoptions
     g_return_if_fail(parseoptions != nullptr);
     g_return_if_fail(position >= 0);
     std::erase(parseoptions->splitpositions, position);
+    parseoptions->gap = 0;
 }
 
 int stf_parse_options_fixed_splitpositions_count(const StfParseOptions *parseoptions)
@@ -368,6 +375,124 @@ static void divide_fixed_line(const StfParseOptions *po, std::string_view line, 
     }
 }
 
+static bool are_digits_at(std::string_view text, size_t at, size_t count)
+{
+    return text.size() >= at + count && are_digits(text.substr(at, count));
+}
+
+// Whether the blank at the end of a word stands within a number: "1 250,00" and "12 000 kr", but not "2025 123,5".
+static bool groups_digits(std::string_view line, size_t word, size_t blank)
+{
+    constexpr size_t GROUP = 3;
+    const std::string &mark = format_get_thousand(), &point = format_get_decimal();
+    std::string_view before = line.substr(word, blank - word);
+    const size_t group = before.rfind(' ') + 1; // there may be several
+    const size_t first = group > 0 ? group : std::min(before.find_first_of("0123456789"), before.size());
+    const std::string_view signs = before.substr(0, group > 0 ? 0 : first), digits = before.substr(first);
+    if (mark.empty() || strchr(".,'", mark[0]) || digits.size() > GROUP || !are_digits(digits) ||
+        signs.find_first_not_of("+-$(") != signs.npos || !are_digits_at(line, blank + 1, GROUP))
+        return false;
+    const std::string_view behind = line.substr(blank + 1 + GROUP);
+    return behind.empty() || behind[0] == ' ' || behind.starts_with(point);
+}
+
+std::vector<StfWord> stf_words(std::string_view line, const std::vector<int> &columns)
+{
+    std::vector<StfWord> words;
+    int position = 0;
+    for (size_t at = 0; at < line.size();) {
+        const size_t begin = std::min(line.find_first_not_of(' ', at), line.size());
+        position += int(begin - at);
+        if (begin == line.size())
+            break;
+        size_t end = std::min(line.find(' ', begin), line.size());
+        const auto behind = [&] { return position + int(g_utf8_strlen(&line[begin], gssize(end - begin))); };
+        while (groups_digits(line, begin, end) && std::ranges::find(columns, behind() + 1) == columns.end())
+            end = std::min(line.find(' ', end + 1), line.size());
+        words.push_back({position, behind(), line.substr(begin, end - begin)});
+        position = words.back().end;
+        at = end;
+    }
+    return words;
+}
+
+static StfRow texts_between_wide_blanks(const std::vector<StfWord> &words)
+{
+    StfRow texts;
+    for (size_t i = 0; i < words.size(); ++i) {
+        if (i == 0 || words[i].begin - words[i - 1].end > 1)
+            texts.emplace_back();
+        else
+            texts.back() += ' ';
+        texts.back() += words[i].text;
+    }
+    return texts;
+}
+
+// Above a table only wide blanks part texts. Each stands in the column that has its middle.
+static void divide_title(const StfParseOptions *po, std::string_view line, StfRow &row)
+{
+    const std::vector<StfWord> words = stf_words(line, {});
+    for (auto begin = words.begin(); begin != words.end();) {
+        const auto is_wide = [](const StfWord &word, const StfWord &next) { return next.begin - word.end > 1; };
+        const auto last = std::adjacent_find(begin, words.end(), is_wide);
+        const auto end = last == words.end() ? last : last + 1;
+        const int middle = (begin->begin + end[-1].end) / 2;
+        size_t column = 0;
+        while (po->gap > 0 && begin != words.begin() && po->splitpositions[column] >= 0 &&
+               po->splitpositions[column] <= middle)
+            ++column;
+        row.resize(std::max(column, row.size()) + 1);
+        row.back() = {begin->text.data(), end[-1].text.data() + end[-1].text.size()};
+        begin = end;
+    }
+}
+
+// "-5", "$5", "€9,98"
+static bool is_amount(std::string_view word)
+{
+    const std::string_view signs = word.substr(0, word.find_first_of("0123456789"));
+    return signs.size() < word.size() && std::ranges::none_of(signs, [](char c) { return g_ascii_isalpha(c); });
+}
+
+// A word that stands in two columns belongs to that with more of it, and a number, which grows to the left, to the second one. Behind a
+// text that fills more than its column one blank begins no other cell, but before a number that stands alone there. Headings may begin
+// farther left than their numbers: where there are as many as columns, each has one.
+static void divide_by_words(const StfParseOptions *po, std::string_view line, StfRow &row)
+{
+    const std::vector<int> &columns = po->splitpositions;
+    const std::vector<StfWord> words = stf_words(line, columns);
+    size_t column = 0;
+    int before = 0;
+    bool is_full = false;
+    row.emplace_back();
+    for (size_t i = 0; i < words.size(); ++i) {
+        const auto &[begin, end, text] = words[i];
+        const int blanks = begin - std::exchange(before, end);
+        const bool is_number = is_amount(text);
+        const bool is_alone = is_number && (i + 1 == words.size() || words[i + 1].begin - end > 1);
+        size_t here = column;
+        while (columns[here] >= 0 && columns[here] <= begin)
+            ++here;
+        const bool is_across = columns[here] >= 0 && columns[here] < end;
+        if (is_across && !row[column].empty() && (is_number || end - columns[here] > columns[here] - begin))
+            ++here;
+        const bool begins_cell = row[column].empty() || blanks >= po->gap || is_number;
+        if (begins_cell && here > column && (!is_full || blanks > 1 || is_alone)) {
+            row.resize(here + 1);
+            column = here;
+        }
+        if (!row[column].empty())
+            row[column].append(size_t(blanks), ' ');
+        row[column] += text;
+        is_full = columns[column] >= 0 && columns[column] < end;
+    }
+    const bool is_full_row = row.size() == columns.size() && !std::ranges::count(row, "");
+    if (!is_full_row && line.find_first_of("0123456789") == line.npos)
+        if (StfRow texts = texts_between_wide_blanks(words); texts.size() == columns.size())
+            row = std::move(texts);
+}
+
 static std::string_view to_first_nul(std::string_view data)
 {
     return data.substr(0, data.find('\0'));
@@ -407,13 +532,19 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
             break;
         }
         row.clear();
-        if (parseoptions->parsetype == PARSE_TYPE_CSV) {
+        if (count <= parseoptions->titles) {
+            divide_title(parseoptions, take_line(parseoptions, grammar.line_ends, data), row);
+        } else if (parseoptions->parsetype == PARSE_TYPE_CSV) {
             take_csv_row(grammar, data, [&](std::string &&cell, std::string_view) {
                 if (row.size() < most_cells)
                     row.push_back(std::move(cell));
             });
         } else {
-            divide_fixed_line(parseoptions, take_line(parseoptions, grammar.line_ends, data), row);
+            const std::string_view line = take_line(parseoptions, grammar.line_ends, data);
+            if (parseoptions->gap > 0 && !line.empty())
+                divide_by_words(parseoptions, line, row);
+            else
+                divide_fixed_line(parseoptions, line, row);
         }
         if (!handler(row))
             break;

@@ -37,6 +37,8 @@ struct StfParseOptions {
     bool quotes_end_with_line = false;  // each line is a text of its own, and a quote that it doesn't close is a letter
 
     std::vector<int> splitpositions = {-1}; // of fixed columns, in order; -1 comes last
+    int gap = 0;    // so many blanks begin a cell there, and no word is cut; 0: each line is cut wherever that is
+    int titles = 0; // lines above the table, in which only wide blanks part cells
 
     std::vector<StfColumn> columns; // those behind them are imported, too
 
@@ -89,6 +91,13 @@ using StfRow = std::vector<std::string>;
 // Row after row, until `handler` answers false. At most as many rows as a sheet has. False when the options can't work.
 bool stf_parse_each_row(StfParseOptions *po, std::string_view data, const std::function<bool(StfRow &row)> &handler);
 std::vector<StfRow> stf_parse_general(StfParseOptions *po, std::string_view data, int max_rows);
+
+// A word of a line, by its characters. Digits that blanks group are one, "1 250,00", but where a column begins within them.
+struct StfWord {
+    int begin, end;
+    std::string_view text;
+};
+std::vector<StfWord> stf_words(std::string_view line, const std::vector<int> &columns);
 
 // A row of separated values as it stands in the text, and where its separators begin. Blanks at its ends are none.
 struct StfRecord {

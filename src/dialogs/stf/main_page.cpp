@@ -168,6 +168,7 @@ MainPage::MainPage(StfDialogData &data)
     }
 
     data.parseoptions.reset(stf_parse_options_guess(data.utf8_data, data.origin));
+    data.parseoptions->titles = 0; // people choose the lines themselves
     data.set_active(data.parseoptions->parsetype == PARSE_TYPE_FIXED ? "main_fixed" : "main_separated", true);
     for (const auto &[button, terminator] : line_breaks)
         data.set_active(button, std::ranges::count(data.parseoptions->terminators, terminator));

@@ -139,6 +139,8 @@ TEST(TextParse, GuessesSeparators)
         {"0,101.32\n1,101.35", ","},
         {"Milk\nEggs, ten\nBread\nTea, green\nApples", ""},
         {"\"Tea\";\"1,80\"\n\"Coffee\";\"2,50\"", ";"},
+        {"Sales 2026\n\nQuarter,Sales\nQ1,250\nQ2,310", ","},
+        {"Day, Reason, Hours\n1, Fault, 3.5\n2, Grid; informed, 0.4\n3, Yaw, 2.1", ","},
         {"To do\nCall Ann\nPay rent\nBuy new shoes\nSleep", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
@@ -225,6 +227,25 @@ TEST(TextParse, DividesWhatBlanksLineUp)
          "Nails                2  A292  Ivo\n"
          "Tape                44  B672  Eva\n",
          {{"Window frame", "40", "B891", "Dan Smith"}, {"Paint, red 5 l", "", "B640", "Bo Li"}}},
+        {"Date   Details  Money out  Money in\n01/12  Rent        853.31\n02/12  Refund                 930.43\n",
+         {{"Date", "Details", "Money out", "Money in"},
+          {"01/12", "Rent", "853.31"},
+          {"02/12", "Refund", "", "930.43"}}},
+        {"      Mon Tue Wed\nAnn     8   8\nBob         8\nCindy   8       4\n",
+         {{"", "Mon", "Tue", "Wed"}, {"Ann", "8", "8"}, {"Bob", "", "8"}, {"Cindy", "8", "", "4"}}},
+        {"Time  Line Platform\n08:05 12          3\n08:15 M7          1\n",
+         {{"Time", "Line", "Platform"}, {"08:05", "12", "3"}, {"08:15", "M7", "1"}}},
+        {"Club 2026\n\nNr   Port        Price\n1042 Rotterdam    3.74\n1043 Den Bosch  118.96\n",
+         {{"Club 2026"}, {}, {"Nr", "Port", "Price"}, {"1042", "Rotterdam", "3.74"}, {"1043", "Den Bosch", "118.96"}}},
+        {"Hotel guests\nYear Guests\n2000 108\n2001 13\n", {{"Hotel", "guests"}, {"Year", "Guests"}, {"2000", "108"}}},
+        {"Item          Price\nPaint          4.90\nNails 3 in   118.08\nGarden hose 3 129.98\n",
+         {{"Item", "Price"}, {"Paint", "4.90"}, {"Nails 3 in", "118.08"}, {"Garden hose 3", "129.98"}}},
+        {"Ann     617 555 0101\nDr. Fox 617 555 0102\n", {{"Ann", "617 555 0101"}, {"Dr. Fox", "617 555 0102"}}},
+        {"Name        Hours    Amount\nAnn            12.5    250.00\nBob             8.0     "
+         "60.00\n-----------------------------\nAll prices with tax\n",
+         {{"Name", "Hours", "Amount"}, {"Ann", "12.5", "250.00"}, {"Bob", "8.0", "60.00"}}},
+        {"Mon  10:00 - 18:00\nTue  10:00 - 18:00\n", {{"Mon", "10:00 - 18:00"}, {"Tue", "10:00 - 18:00"}}},
+        {"Ann Lee   12.50\nChristina Berg   1.00\nBob   13.00\n", {{"Ann Lee", "12.50"}, {"Christina Berg", "1.00"}}},
         // Commas that group digits divide nothing.
         {"Item        Amount\nRent    $1,200.00\nSalary  12,345,678\n",
          {{"Item", "Amount"}, {"Rent", "$1,200.00"}, {"Salary", "12,345,678"}}},
@@ -283,6 +304,20 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
         EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(data)).get(), data), rows);
     const SessionIn germany("de_DE");
     EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess("-97,20 EUR\n12,50 EUR"))->separator_chars, "");
+}
+
+TEST(TextParse, LeavesNumbersWholeThatBlanksGroup)
+{
+    core_start();
+    const SessionIn france("fr_FR");
+    const std::pair<const char *, const char *> cases[] = {
+        {"Mois       Loyer   Courses\nJanvier 1 250,00    340,00 €\nMars      980,50  1 120,00 €\n",
+         "Mois|Loyer|Courses\nJanvier|1 250,00|340,00 €\nMars|980,50|1 120,00 €\n"},
+        {"Lyon  522 250\nParis 2 102 650\n", "Lyon|522 250\nParis|2 102 650\n"},
+        {"Loyer   850,00\nGaz      90,00\nTotal 1 930,00\n", "Loyer|850,00\nGaz|90,00\nTotal|1 930,00\n"},
+        {"Colle   7 274,30\nScie    7 703,38\nClous  12  65,62\n", "Colle|7|274,30\nScie|7|703,38\nClous|12|65,62\n"}};
+    for (const auto &[data, rows] : cases)
+        EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(data)).get(), data), rows);
 }
 
 TEST(TextParse, ReadsWhatWasWrittenInAnotherLocale)
@@ -511,6 +546,8 @@ TEST(TextFormat, AnAmountMayHaveItsSignBehindIt)
               "-34\n-1050\n-12.5\n7-24-\n-100\n\n\n\n-1096.5\n");
     EXPECT_EQ(after_a_round("\"(1,100)\"\n900\n(250)\n(a)\n", "=SUM(A1:A4)"),
               "\"(1,100)\"\n900\n(250)\n(a)\n\n\n\n\n-450\n");
+    EXPECT_EQ(after_a_round("(250)\n(30)\n\n\n\n\n\n\n900\n", "x"), // in place of the only other number
+              "-250\n-30\n\n\n\n\n\n\nx\n");
     EXPECT_EQ(after_a_round("(1)\n(2)\n", "=SUM(A1:A2)"), "(1)\n(2)\n\n\n\n\n\n\n0\n"); // paragraphs
     EXPECT_EQ(after_a_round("2-\n4711-\n", "x"), "2-\n4711-\n\n\n\n\n\n\nx\n");         // a mark and a code
     const SessionIn germany("de_DE");
@@ -532,6 +569,17 @@ TEST(TextFormat, ThePointsOfAColumnMeanOneThing)
     });
     EXPECT_EQ(after_a_round("1.250\n12.000\n", "=A1+A2"), "1250\n12000\n\n\n\n\n\n\n13250\n");
     EXPECT_EQ(after_a_round("1.250\n12.000\n\"1,299.00\"\n", "=A1+A2"), "1250\n12000\n\"1,299.00\"\n\n\n\n\n\n13250\n");
+}
+
+TEST(TextFormat, AmongMinutesWithTenthsNoTimeIsInHours)
+{
+    const std::string laps = "11:45.3\n12:02\n9:58.1\n\n\n\n\n\n";
+    EXPECT_EQ(after_a_round(laps, "=SUM(A1:A3)*86400"), laps + "2025.4\n");
+    const std::string hours = "\"1 1/4\"\n3/4\n2\n1/2\n\n\n\n\n"; // nor is any fraction a day
+    EXPECT_EQ(after_a_round(hours, "=SUM(A1:A4)*2"), hours + "9\n");
+    import_text("1/2\n3/4\n5/16\n", [](const Workbook *wb) { // inches
+        EXPECT_EQ(sheet_cell_get_value(wb->sheets.front(), 0, 2)->type, VALUE_STRING);
+    });
 }
 
 TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
@@ -949,6 +997,8 @@ TEST(TextFormat, TakesAnyInput)
             }
             again += '\n';
         }
+        stf_parse_options_set_type(po.get(), PARSE_TYPE_CSV);
+        po->titles = 0;
         po->separator_chars = ",";
         EXPECT_EQ(stf_parse_general(po.get(), again, INT_MAX), rows);
 

@@ -1,0 +1,598 @@
+#include "core/file/text_lined_up.h"
+
+#include "core/format/format.h"
+#include "core/format/recognise.h"
+#include "core/format/typed_digits.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstring>
+#include <map>
+#include <ranges>
+#include <set>
+#include <span>
+#include <utility>
+
+static constexpr int ENOUGH = 1000; // lines that are looked at
+
+namespace
+{
+
+class Line {
+public:
+    Line(std::string_view text, const std::vector<int> &columns) : words(stf_words(text, columns))
+    {
+        letters.resize(words.empty() ? 0 : size_t(words.back().end));
+        for (const StfWord &word : words)
+            std::fill(letters.begin() + word.begin, letters.begin() + word.end, true);
+    }
+    int length() const { return int(letters.size()); }
+    bool is_blank(int at) const { return at < 0 || at >= length() || !letters[size_t(at)]; }
+    // The words that begin between two places.
+    std::span<const StfWord> part(int begin, int end) const
+    {
+        const auto from = std::ranges::lower_bound(words, begin, {}, &StfWord::begin);
+        return {from, std::ranges::lower_bound(from, words.end(), end, {}, &StfWord::begin)};
+    }
+
+    std::vector<StfWord> words;
+
+private:
+    std::vector<bool> letters;
+};
+
+// The texts on both sides of a border.
+struct Pair {
+    std::string left, right;
+    int right_begin, right_end;
+    bool is_first;    // of all lines
+    bool is_wide;     // with two blanks or more between them, unless those end a sentence
+    std::string code; // "000 000 0000" where they stand in what may be a telephone number
+};
+
+} // namespace
+
+static std::string text_of(std::span<const StfWord> words)
+{
+    const char *const begin = words.front().text.data();
+    return {begin, words.back().text.data() + words.back().text.size()};
+}
+
+static bool has_wide_blanks(const Line &line)
+{
+    const auto is_wide = [](const StfWord &word, const StfWord &next) { return next.begin - word.end > 1; };
+    return std::ranges::adjacent_find(line.words, is_wide) != line.words.end();
+}
+
+using Letters = std::vector<ptrdiff_t>; // how many lines have one at each place
+
+// A heading may reach into a gutter from the right, and have single blanks itself. Gives the end of the widest part without letters.
+static Letters::iterator widest_blank(Letters::iterator begin, Letters::iterator end)
+{
+    const ptrdiff_t fewest = *std::min_element(begin, end);
+    auto widest = begin;
+    for (ptrdiff_t width = 0; begin != end;) {
+        const auto from = std::find(begin, end, fewest);
+        begin = std::find_if(from, end, [&](ptrdiff_t count) { return count != fewest; });
+        if (begin - from >= std::max<ptrdiff_t>(width, 1)) {
+            width = begin - from;
+            widest = begin;
+        }
+    }
+    return widest;
+}
+
+// Behind each place where nearly no line has a letter, and others have.
+static std::vector<int> possible_borders(std::span<const Line> lines)
+{
+    Letters letters;
+    std::vector<int> lengths;
+    std::ranges::transform(lines, std::back_inserter(lengths), &Line::length);
+    std::ranges::nth_element(lengths, lengths.begin() + std::ssize(lengths) / 2);
+    const int usual = lengths[lengths.size() / 2];
+    const auto is_group = [&](const Line &line) { return !has_wide_blanks(line) && line.length() * 3 < usual * 2; };
+    for (const Line &line : lines) {
+        if (is_group(line)) // its name stands alone, and may be longer than the first column
+            continue;
+        letters.resize(std::max(letters.size(), size_t(line.length())));
+        for (int i = 0; i < line.length(); ++i)
+            letters[size_t(i)] += !line.is_blank(i);
+    }
+    const ptrdiff_t slips = std::ssize(lines) / 10;
+    const auto is_text = [&](ptrdiff_t count) { return count > slips; };
+    std::vector<int> borders;
+    const auto end = letters.end();
+    for (auto at = std::find_if(letters.begin(), end, is_text); at != end;) {
+        const auto gutter = std::find_if_not(at, end, is_text);
+        at = std::find_if(gutter, end, is_text);
+        if (at != end)
+            borders.push_back(int(widest_blank(gutter, at) - letters.begin()));
+    }
+    return borders;
+}
+
+// The words around a border that are made of digits, with a single blank between each two of them.
+static std::string code_around(const Line &line, int border)
+{
+    constexpr ptrdiff_t SHORTEST = 7;
+    static constexpr char post_code[] = "000 00";
+    const auto is_part = [](const StfWord &word) {
+        return word.text.find_first_not_of("0123456789 +-/()") == word.text.npos;
+    };
+    const auto right = std::ranges::lower_bound(line.words, border, {}, &StfWord::begin);
+    if (right == line.words.begin() || right == line.words.end() || !is_part(*right))
+        return "";
+    auto begin = right, end = right + 1;
+    while (begin != line.words.begin() && is_part(begin[-1]) && begin[-1].end + 1 == begin->begin)
+        --begin;
+    while (end != line.words.end() && is_part(*end) && end[-1].end + 1 == end->begin)
+        ++end;
+    std::string code = text_of({begin, end});
+    std::ranges::replace_if(
+        code, [](char c) { return g_ascii_isdigit(c); }, '0');
+    return begin != right && (std::ranges::count(code, '0') >= SHORTEST || code == post_code) ? code : "";
+}
+
+static std::vector<Pair> pairs_beside(std::span<const Line> lines, int border, int begin, int end)
+{
+    std::vector<Pair> pairs;
+    for (const Line &line : lines) {
+        const auto left = line.part(begin, border), right = line.part(border, end);
+        if (left.empty() || right.empty() || !line.is_blank(border - 1))
+            continue;
+        const std::string text = text_of(left);
+        const bool ends_sentence =
+            strchr(".!?:", text.back()) && (left.size() > 1 || (text.size() > 1 && g_ascii_isalpha(text.end()[-2])));
+        pairs.push_back({text, text_of(right), right.front().begin, right.back().end, &line == &lines.front(),
+                         right.front().begin - left.back().end > 1 && !ends_sentence, code_around(line, border)});
+    }
+    return pairs;
+}
+
+static bool is_value(const std::string &text)
+{
+    return OwnedValue(format_match_number(text.c_str(), nullptr, nullptr)) != nullptr;
+}
+
+static bool is_moment(const std::string &text)
+{
+    const OwnedValue value(format_match_number(text.c_str(), nullptr, nullptr));
+    return value && value->fmt && style_format_is_date_or_time(value->fmt);
+}
+
+// Whether nearly all are one value with both sides: "Jan  5", "6:30 PM", "0421 554321". Two blanks part a day from its time.
+static bool are_one(const std::vector<Pair> &rows)
+{
+    const auto whole = [](const Pair &row) { return row.left + ' ' + row.right; };
+    const auto is_one = [&](const Pair &row) { return is_value(whole(row)) || is_telephone(whole(row)); };
+    const auto is_apart = [&](const Pair &row) { return row.is_wide && (is_value(row.left) || !is_value(whole(row))); };
+    return !std::ranges::all_of(rows, is_apart) && std::ranges::count_if(rows, is_one) * 10 >= std::ssize(rows) * 9;
+}
+
+static bool are_codes(const std::vector<Pair> &rows)
+{
+    std::map<std::string, ptrdiff_t> codes;
+    for (const Pair &row : rows)
+        codes[row.code] += !row.code.empty();
+    const auto begins_code = [](const Pair &row) {
+        return row.left.size() > 1 && row.left[0] == '0' && are_digits(row.left);
+    };
+    return std::ranges::max(codes | std::views::values) * 2 >= std::ssize(rows) ||
+           std::ranges::any_of(rows, begins_code);
+}
+
+// Whether single blanks part values from others all the way down: below headings on one side, and in front of words that are no units.
+static bool are_beside_values(const std::vector<Pair> &rows, int border, bool is_first, bool has_heading)
+{
+    constexpr size_t LONGEST_UNIT = 3;
+    const auto is_before_word = [&](const Pair &row) {
+        const bool is_word = g_ascii_isalpha(row.right[0]) || guchar(row.right[0]) >= 0x80;
+        const bool is_long = std::min(row.right.find(' '), row.right.size()) > LONGEST_UNIT;
+        const bool is_amount = is_first || row.left.find_first_of(".,") != row.left.npos; // unlike "50667 Cologne"
+        return is_word && row.right_begin == border && ((is_long && is_amount) || is_moment(row.left)) &&
+               !is_moment(row.left + ' ' + row.right.substr(0, 2)); // "11:00 AM"
+    };
+    const bool are_left = std::ranges::all_of(rows, is_value, &Pair::left),
+               are_right = std::ranges::all_of(rows, is_value, &Pair::right);
+    if (has_heading)
+        return are_left || are_right;
+    std::set<std::string> words; // units are few
+    std::ranges::transform(rows, std::inserter(words, words.end()), &Pair::right);
+    const bool are_words = words.size() * 2 > rows.size() && std::ranges::all_of(rows, is_before_word);
+    return are_left && (are_words || (are_right && !are_codes(rows)));
+}
+
+static bool parts_columns(std::span<const Line> lines, int border, int begin, int end)
+{
+    constexpr size_t SOME = 200;
+    const std::span some = lines.first(std::min(lines.size(), SOME));
+    std::vector<Pair> rows = pairs_beside(some, border, begin, end);
+    if (some.size() == 1)
+        return rows.empty() || rows[0].is_wide;
+    // Where no line fills both but the headings, each fills one of them: money in, or money out.
+    const auto is_filled = [&](int from, int to) {
+        return std::ranges::any_of(some.subspan(1), [&](const Line &line) { return !line.part(from, to).empty(); });
+    };
+    if (rows.empty() || (rows.size() == 1 && rows[0].is_first))
+        return (rows.size() == 1 && rows[0].is_wide) ||
+               (begin > 0 && is_filled(begin, border) && is_filled(border, end));
+
+    std::map<int, ptrdiff_t> ends; // of the texts at the right, whether something stands at their left or not
+    for (const Line &line : some)
+        if (const auto right = line.part(border, end); !right.empty())
+            ++ends[right.back().end];
+    const bool has_heading = rows[0].is_first && !is_value(rows[0].left) && !is_value(rows[0].right);
+    if (has_heading && rows[0].is_wide && (rows[0].right_begin == border || ends[rows[0].right_end] > 1))
+        return true;
+    if (has_heading)
+        rows.erase(rows.begin());
+    if (are_one(rows))
+        return false;
+    const auto is_lined_up = [&](const Pair &row) {
+        return row.is_wide && (row.right_begin == border || ends[row.right_end] * 2 > std::ssize(rows));
+    };
+    const bool are_many = rows.size() > 1 && rows.size() * 2 >= some.size(); // else words, by chance below each other
+    return std::ranges::any_of(rows, is_lined_up) ||
+           (are_many && are_beside_values(rows, border, begin == 0, has_heading));
+}
+
+// "12 3.5" above "7 10.25": that these are two isn't told by how they are lined up.
+static bool holds_several_values(std::span<const Line> lines, int begin, int end)
+{
+    constexpr size_t SOME = 20;
+    size_t usual = 0;
+    std::set<std::string> codes;
+    for (const Line &line : lines.subspan(1, std::min(lines.size() - 1, SOME))) {
+        const auto cell = line.part(begin, end);
+        const auto is_number = [](const StfWord &word) { return is_value(std::string(word.text)); };
+        if (cell.size() < 2 || (usual > 0 && cell.size() != usual) || !std::ranges::all_of(cell, is_number) ||
+            is_value(text_of(cell)))
+            return false;
+        usual = cell.size();
+        codes.insert(code_around(line, cell[1].begin));
+    }
+    return usual > 0 && (codes.size() > 1 || codes.contains(""));
+}
+
+static std::vector<int> columns_of(std::span<const Line> lines)
+{
+    std::vector<int> columns;
+    const std::vector<int> borders = possible_borders(lines);
+    for (size_t i = 0; i < borders.size(); ++i)
+        if (parts_columns(lines, borders[i], columns.empty() ? 0 : columns.back(),
+                          i + 1 < borders.size() ? borders[i + 1] : INT_MAX))
+            columns.push_back(borders[i]);
+    for (size_t i = 0; i <= columns.size(); ++i)
+        if (holds_several_values(lines, i > 0 ? columns[i - 1] : 0, i < columns.size() ? columns[i] : INT_MAX))
+            return {};
+    return columns;
+}
+
+static bool has_wide_border(const Line &line, const std::vector<int> &columns)
+{
+    return std::ranges::any_of(columns, [&](int column) {
+        const auto right = line.part(column, INT_MAX);
+        return !right.empty() && line.is_blank(column - 1) && right.data() != line.words.data() &&
+               right.front().begin - right.data()[-1].end > 1;
+    });
+}
+
+// Whether the first line is one of the table: its cells begin or end below each other with those of most others.
+static bool has_its_first_line(std::span<const Line> lines, const std::vector<int> &columns)
+{
+    constexpr size_t SOME = 20;
+    if (lines.size() == 1)
+        return true;
+    const auto is_wide = [&](const Line &line) { return has_wide_border(line, columns); };
+    if (has_wide_blanks(lines.front()) &&
+        std::ranges::count_if(lines, is_wide) * 4 > std::ssize(lines)) // no letter's date
+        return true;
+    const std::span rows = lines.subspan(1, std::min(lines.size() - 1, SOME));
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const int end = i + 1 < columns.size() ? columns[i + 1] : INT_MAX;
+        const auto cell = lines.front().part(columns[i], end);
+        if (cell.empty() || !lines.front().is_blank(columns[i] - 1))
+            return false;
+        const auto is_below = [&](const Line &row) {
+            const auto other = row.part(columns[i], end);
+            return !other.empty() && (other.front().begin == cell.front().begin || other.back().end == cell.back().end);
+        };
+        const auto is_filled = [&](const Line &row) { return !row.part(columns[i], end).empty(); };
+        const ptrdiff_t below = std::ranges::count_if(rows, is_below), filled = std::ranges::count_if(rows, is_filled);
+        const bool is_letter = below < 2 && rows.size() > 2 && has_wide_blanks(lines.front());
+        if (is_letter || below * 2 < filled)
+            return false;
+    }
+    return true;
+}
+
+// Where wide blanks part all lines alike, columns are wrong that leave some of those in a cell, or part other words, unless all cells of
+// the table are filled.
+static bool contradicts_wide_blanks(std::span<const Line> lines, const std::vector<int> &columns)
+{
+    bool parts_words = false, is_full = true;
+    for (const Line &line : lines)
+        for (size_t i = 0; i <= columns.size(); ++i) {
+            const int column = i > 0 ? columns[i - 1] : 0, end = i < columns.size() ? columns[i] : INT_MAX;
+            const auto cell = line.part(column, end);
+            if (!cell.empty() && text_of(cell).find("  ") != std::string::npos)
+                return true;
+            is_full &= !cell.empty() && line.is_blank(column - 1);
+            parts_words |= !line.is_blank(column) && !(line.is_blank(column - 1) && line.is_blank(column - 2));
+        }
+    return parts_words && !is_full;
+}
+
+// The blanks between two cells: one, or at least two in nearly all lines.
+static int gap_between(std::span<const Line> lines, const std::vector<int> &columns)
+{
+    constexpr size_t SOME = 200;
+    ptrdiff_t pairs = 0, wide = 0;
+    for (const Line &line : lines.first(std::min(lines.size(), SOME)))
+        for (const int column : columns)
+            if (!line.is_blank(column) && line.is_blank(column - 1) && line.words.front().begin < column) {
+                ++pairs;
+                wide += line.is_blank(column - 2);
+                if (&line == &lines.front() && wide < pairs) // its headings
+                    return 1;
+            }
+    return wide * 10 >= pairs * 9 ? 2 : 1;
+}
+
+// "2 350,00" may be two pieces at 350,00. That is so where a digit stands on both sides in all lines, and is one number not in all.
+static std::vector<int> quantities_beside_prices(const std::vector<std::string_view> &texts)
+{
+    std::vector<Line> lines;
+    std::map<int, ptrdiff_t> places; // of the digits behind a blank, and how many lines have one number there
+    for (const std::string_view text : texts)
+        for (const StfWord &word : lines.emplace_back(text, std::vector<int>()).words)
+            if (const size_t blank = word.text.find(' '); blank != word.text.npos)
+                ++places[word.begin + int(blank) + 1];
+    std::vector<int> columns;
+    for (const auto &[place, whole] : places) {
+        ptrdiff_t filled = 0, both = 0;
+        for (const Line &line : lines)
+            if (!line.is_blank(place + 2)) {
+                ++filled;
+                both += !line.is_blank(place - 2);
+            }
+        if (whole < filled && both == filled)
+            columns.push_back(place);
+    }
+    return columns;
+}
+
+// "1 930,00" may be the only amount that reaches so far to the left: its column begins there.
+static void keep_numbers_whole(std::span<const Line> lines, std::vector<int> &columns)
+{
+    for (size_t i = 0; i < columns.size(); ++i)
+        for (const Line &line : lines) {
+            const auto left = line.part(i > 0 ? columns[i - 1] : 0, columns[i]);
+            if (left.size() > 1 && left.back().end > columns[i] && left.back().text.find(' ') != std::string_view::npos)
+                columns[i] = left.back().begin;
+        }
+}
+
+// An empty line parts titles and notes from the table: also letterheads and page numbers, which have texts at both sides, if their letters
+// would close columns. Gives its first line and the one behind it.
+static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const std::vector<bool> &behind_empty)
+{
+    constexpr size_t MOST_OUTSIDE = 3;
+    const size_t count = lines.size();
+    const auto is_edge = [&](size_t i) { return i == 0 || i == count || behind_empty[i]; };
+    std::pair<size_t, size_t> best = {0, count};
+    size_t most = columns_of(lines).size();
+    for (size_t first = 0; first <= MOST_OUTSIDE && first + 2 < count; ++first)
+        for (size_t end = count; is_edge(first) && end > first + 1 && end + MOST_OUTSIDE >= count; --end) {
+            if (!is_edge(end))
+                continue;
+            const size_t columns = columns_of(lines.subspan(first, end - first)).size();
+            const bool is_title = end == best.second && first > best.first &&
+                                  std::ranges::none_of(lines.subspan(best.first, first - best.first), has_wide_blanks);
+            if (columns > most || (is_title && columns == most)) {
+                best = {first, end};
+                most = columns;
+            }
+        }
+    return best;
+}
+
+bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data, bool are_wide_alike)
+{
+    constexpr size_t MOST_TITLES = 3, MOST_NOTES = 3, WIDEST = 2000;
+    std::vector<std::string_view> texts;
+    std::vector<int> numbers;       // of these, which hold more than dashes
+    std::vector<bool> behind_empty; // lines
+    int number = 0;
+    bool is_text = false, is_behind_empty = false;
+    stf_parse_each_line(po, data, ENOUGH, [&](std::string_view text) {
+        is_text |= text.size() > WIDEST;
+        is_behind_empty |= text.find_first_not_of(' ') == text.npos;
+        if (text.find_first_not_of(" -=_+|") != text.npos) {
+            texts.push_back(text);
+            numbers.push_back(number);
+            behind_empty.push_back(std::exchange(is_behind_empty, false));
+        }
+        ++number;
+    });
+    if (is_text || texts.empty())
+        return false;
+    std::vector<Line> lines;
+    const std::vector<int> parted = quantities_beside_prices(texts);
+    for (const std::string_view text : texts)
+        lines.emplace_back(text, parted);
+    const auto [first, end] = find_table(lines, behind_empty);
+    const std::span all(lines);
+    for (size_t above = first; above <= first + MOST_TITLES && above < end; ++above) {
+        std::span table = all.subspan(above, end - above);
+        const bool is_wide = std::ranges::count_if(table, has_wide_blanks) * 2 >= std::ssize(table);
+        for (size_t notes = 0; is_wide && notes < MOST_NOTES && table.size() > 2 && !has_wide_blanks(table.back());
+             ++notes)
+            table = table.first(table.size() - 1);
+        if (std::vector<int> columns = columns_of(table); !columns.empty() && has_its_first_line(table, columns)) {
+            if (are_wide_alike && contradicts_wide_blanks(table, columns))
+                return false;
+            keep_numbers_whole(all.subspan(above, end - above), columns);
+            po->titles = above > 0 ? numbers[above] : 0;
+            po->gap = gap_between(table, columns);
+            columns.push_back(-1);
+            po->splitpositions = std::move(columns);
+            po->parsetype = PARSE_TYPE_FIXED;
+            return true;
+        }
+        if (has_wide_blanks(lines[above]) || table.size() < 3)
+            break;
+    }
+    return false;
+}
+
+// ---- Edges in which all lines agree
+
+// A line by what matters here: which of its characters are spaces.
+using Spaces = std::vector<bool>;
+
+static Spaces spaces_of(std::string_view line)
+{
+    Spaces spaces;
+    for (const char c : line)
+        if ((guchar(c) & 0xc0) != 0x80) // a character begins
+            spaces.push_back(c == ' ');
+    return spaces;
+}
+
+static bool is_space(const Spaces &line, int position)
+{
+    return position >= 0 && position < int(line.size()) && line[size_t(position)];
+}
+
+// Where the first column begins: all lines may be indented.
+static size_t first_text(const std::vector<Spaces> &lines)
+{
+    ptrdiff_t first = PTRDIFF_MAX;
+    for (const Spaces &line : lines)
+        if (const auto text = std::ranges::find(line, false); text != line.end())
+            first = std::min(first, text - line.begin());
+    return first == PTRDIFF_MAX ? 0 : size_t(first);
+}
+
+// Where all lines begin or end a run of spaces.
+static std::vector<int> common_edges(const std::vector<Spaces> &lines)
+{
+    size_t longest = 0;
+    int filled = 0;
+    for (const Spaces &line : lines) {
+        longest = std::max(longest, line.size());
+        filled += !line.empty();
+    }
+    std::vector<int> starts(longest + 1), ends(longest + 1), edges;
+    for (const Spaces &line : lines)
+        for (size_t i = 0, start = 0; i < line.size(); ++i) {
+            if (!line[i])
+                continue;
+            if (i == 0 || !line[i - 1])
+                start = i;
+            if (i + 1 < line.size() && !line[i + 1]) { // a run at the line's end says nothing
+                ++starts[start];
+                ++ends[i + 1];
+            }
+        }
+    for (size_t i = first_text(lines) + 1; filled > 0 && i <= longest; ++i) // before the first column there is none
+        if (starts[i] == filled || ends[i] == filled)
+            edges.push_back(int(i));
+    return edges;
+}
+
+// Between two edges there may be a left and a right column, with more than one space between them in every line. Gives
+// the middle of the last line's gap, or -1 where that would cut the text of another.
+static int find_gap(const std::vector<Spaces> &lines, int begin, int end)
+{
+    int middle = -1;
+    for (const Spaces &line : lines) {
+        if (is_space(line, begin) || is_space(line, end - 1))
+            return -1;
+        int start = -1, length = 0;
+        for (int i = begin; i < end; ++i)
+            if (is_space(line, i)) {
+                if (!is_space(line, i - 1)) {
+                    start = i;
+                    length = 0;
+                }
+                ++length;
+            }
+        if (length <= 1)
+            return -1;
+        middle = start + length / 2;
+    }
+    const bool cuts_text = std::ranges::any_of(lines, [&](const Spaces &line) { return !is_space(line, middle); });
+    return cuts_text ? -1 : middle;
+}
+
+// Where two or more spaces lie below each other in all lines, of which some are shorter, there are two columns; none of
+// their edges need be straight. A single one parts them, too, where the first line and most others have more around it:
+// "m²     12,50" above "PAK 1.551,96". Gives what the edges don't part yet.
+static std::vector<int> unparted_gutters(const std::vector<Spaces> &lines, const std::vector<int> &edges)
+{
+    size_t longest = 0, shared = 0; // what stands farther right is the end of a single line, mostly a title
+    for (const Spaces &line : lines) {
+        shared = std::max(shared, std::min(longest, line.size()));
+        longest = std::max(longest, line.size());
+    }
+    Spaces blank(shared, true);
+    for (const Spaces &line : lines)
+        for (size_t i = 0; i < std::min(shared, line.size()); ++i)
+            blank[i] = blank[i] && line[i];
+    const auto begins_column = [&](int gap) {
+        const auto next = std::ranges::upper_bound(edges, gap);
+        const auto gutter =
+            std::find(blank.begin() + gap + 1, blank.end(), true); // the column ends there at the latest
+        const int end = std::min(next == edges.end() ? int(longest) : *next, int(gutter - blank.begin()));
+        const auto is_wide = [&](const Spaces &line) { return is_space(line, gap - 1) || is_space(line, gap + 1); };
+        const auto is_filled = [&](const Spaces &line) {
+            for (int at = gap; at < std::min(end, int(line.size())); ++at)
+                if (!line[size_t(at)])
+                    return true;
+            return false;
+        };
+        return is_wide(lines.front()) && std::ranges::count_if(lines, is_wide) * 2 > std::ssize(lines) &&
+               std::ranges::count_if(lines, is_filled) * 2 > std::ssize(lines);
+    };
+    std::vector<int> middles;
+    for (int at = 0, start = 0; at < int(shared); ++at) {
+        if (blank[size_t(at)])
+            continue;
+        const bool is_parted = std::ranges::any_of(edges, [&](int edge) { return edge >= start && edge <= at; });
+        if (start > 0 && !is_parted && (at - start > 1 || (at - start == 1 && begins_column(start))))
+            middles.push_back((start + at) / 2);
+        start = at + 1;
+    }
+    return middles;
+}
+
+void stf_parse_options_fixed_autodiscover(StfParseOptions *parseoptions, std::string_view data)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    std::vector<Spaces> lines;
+    stf_parse_each_line(parseoptions, data, SHEET_MAX_ROWS,
+                        [&](std::string_view line) { lines.push_back(spaces_of(line)); });
+    std::vector<int> edges = common_edges(lines);
+
+    for (size_t i = 0; i + 1 < edges.size(); ++i)
+        if (const int gap = find_gap(lines, edges[i], edges[i + 1]); gap > edges[i])
+            edges.insert(edges.begin() + ptrdiff_t(++i), gap);
+
+    for (size_t i = 0; i + 1 < edges.size();) {
+        const bool is_blank = std::ranges::all_of(lines, [&](const Spaces &line) {
+            for (int at = edges[i]; at < edges[i + 1]; ++at)
+                if (at < int(line.size()) && !line[size_t(at)])
+                    return false;
+            return true;
+        });
+        is_blank ? void(edges.erase(edges.begin() + ptrdiff_t(i))) : void(++i);
+    }
+    const std::vector<int> gutters = unparted_gutters(lines, edges);
+    edges.insert(edges.end(), gutters.begin(), gutters.end());
+    std::ranges::sort(edges);
+    edges.push_back(-1);
+    parseoptions->splitpositions = edges;
+    parseoptions->gap = 0;
+}

@@ -1,0 +1,15 @@
+// Tables whose columns are lined up by blanks.
+//
+// Where no line has a letter two columns may meet, or two words of one. They are columns
+// - where somewhere two or more blanks stand between them, and the second text begins or ends below others;
+// - where headings say so, or single blanks part values from others all the way down;
+// - where some lines have the one text, and others the other: money out, or money in.
+// What is one value with both sides, such as "Jan  5", is parted only by headings. Titles and notes around the table have no say.
+
+#pragma once
+
+#include "core/file/text_parse.h"
+
+// Sets fixed columns, and which lines above them are titles. False, and nothing is changed, where no columns are lined up.
+// `are_wide_alike`: all lines have equally many wide blanks, which may part the cells by themselves.
+bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data, bool are_wide_alike);
