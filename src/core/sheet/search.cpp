@@ -2,6 +2,9 @@
 
 #include "base/text.h"
 #include "core/format/format_parts.h"
+#include "core/format/format_render.h"
+#include "core/format/recognise.h"
+#include "core/format/typed_digits.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/range_text.h"
 #include "core/formula/typed_text.h"
@@ -370,6 +373,28 @@ static bool matches_shown_number(const SearchReplace &sr, const Cell *cell, cons
            (!digits.empty() && search_match_string(sr, digits.c_str(), is_number));
 }
 
+// The day in which the year that was searched is replaced, as "2.1.27" for "2.1.26"; empty where it has another one, or a time.
+static std::optional<std::string> replace_year(const SearchReplace &sr, const Cell *cell)
+{
+    constexpr size_t YEAR = 4;
+    StyleFormat *const look = cell_get_format(cell);
+    if (sr.search_text.size() != YEAR || !are_digits(sr.search_text) || !style_format_is_date(look) ||
+        cell->value->type != VALUE_INTEGER)
+        return {};
+    const OwnedFormat whole(style_format_new_XL("yyyy-mm-dd", false));
+    const QdlDateConventions *date_conv = cell_date_conv(cell);
+    const std::string text = format_value(whole.get(), cell->value, nullptr, -1, date_conv);
+    const auto changed = search_replace_string(sr, text.c_str(), nullptr, true);
+    const OwnedValue day(changed ? format_match_number(changed->c_str(), whole.get(), date_conv) : nullptr);
+    if (!day)
+        return {};
+    const std::string own = format_value(look, day.get(), nullptr, -1, date_conv);
+    const OwnedValue back(format_match_number(own.c_str(), look, date_conv));
+    return back && value_equal(back.get(), day.get())
+               ? own
+               : format_value(style_format_default_date(), day.get(), nullptr, -1, date_conv);
+}
+
 // A constant number has other looks than the one in which it is entered: "5/1" may be seen as "5/1/2026", and $1,200.00 is typed
 // as 1200. `text`, the new one, is made in such a look where there is none yet, or where it would be no number any more.
 static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, const std::string &entered,
@@ -400,6 +425,8 @@ static void replace_in_other_looks(const SearchReplace &sr, const Cell *cell, co
         return;
     if (const std::string shown = cell_get_shown_number(cell); !shown.empty())
         replace_in(shown, style_format_is_date_or_time(cell_get_format(cell)));
+    if (!text)
+        text = replace_year(sr, cell);
 }
 
 // Nobody typed the apostrophe of "'-25.50", which is a text where people write -25,50. But +48601234567 has to keep its plus.

@@ -28,6 +28,19 @@ TEST(SearchReplace, TreatsUnreadableFormulasAsAsked)
     }
 }
 
+// Next year's calendar begins as a copy of this year's.
+TEST(SearchReplace, AYearIsThatOfEachDayHoweverItIsWritten)
+{
+    TestBook book("2/1/26 | 13/02/2026 | 2026 | 12/26/25 | 1/20/26");
+    ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request("2026", "2027"))));
+    std::string shown;
+    for (const char *place : {"A1", "C1", "D1", "E1"})
+        shown += cell_get_shown_text(book.cell(place)) + " ";
+    EXPECT_EQ(shown, "2/1/27 2027 12/26/25 1/20/27 ");
+    ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request("20", "21")))); // no century
+    EXPECT_EQ(cell_get_shown_text(book.cell("A1")), "2/1/27");
+}
+
 TEST(SearchReplace, TextsThatLookLikeFormulasStayTexts)
 {
     TestBook book("| x=y | x");
@@ -163,6 +176,8 @@ TEST(SearchReplace, AmountsAreReplacedByTheirDigits)
         {"$8.50", ".", "", "$850"},
         {"0", "0", "-", "-"},
         {"0", "0", "-none", "-none"},
+        {"11:45.3", "11:45.3", "11:46", "11:46.0"},
+        {"2 1/4", "2 1", "3", " 3/4"},
     };
     for (const auto &[typed, search, replace, shown] : cases) {
         TestBook book(typed);

@@ -16,6 +16,7 @@
 #include "core/style/sheet_style.h"
 #include "core/style/validation.h"
 #include "core/workbook/application.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
@@ -189,6 +190,19 @@ TEST_F(Links, FollowAWorkbookToItsNewPlaceAndSheetsToTheirNewNames)
     EXPECT_EQ(old->value("A1") + old->entered("A1"), "5" + formula("New!A2"));
     cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "Sheet1");
     EXPECT_EQ(old->value("A1") + old->entered("A1"), "5" + formula("Sheet1!A2"));
+
+    // A cell that reads it was moved, and the workbook in which it stood is closed: undo has kept it.
+    {
+        TestBook left("1");
+        left.type("A1", formula("Sheet1!A2").c_str());
+        const Range from = {{0, 0}, {0, 0}}, to = {{3, 3}, {3, 3}};
+        qdl_app_clipboard_cut_copy(left.wbc, true, sheet_get_view(left.sheet(), left.wbv), &from, false);
+        const PasteTarget target = {old->sheet(), to, PASTE_ALL};
+        cmd_paste(old->wbc, &target);
+    }
+    cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "Again");
+    EXPECT_EQ(old->entered("D4"), formula("Again!A2"));
+    cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "Sheet1");
 
     // Another workbook takes the place of one that isn't open.
     old->type("B1", ("=[" + uri("other.quadrel") + "]Sheet1!A3").c_str());
