@@ -5,6 +5,7 @@
 #include "core/format/format_list.h"
 #include "core/format/format_reader.h"
 #include "core/format/recognise.h"
+#include "core/format/typed_date.h"
 #include "core/sheet/entered_text.h"
 #include "office/maths.h"
 
@@ -88,9 +89,8 @@ static CountedFormat format_for(const OvgAxis *axis, const std::vector<double> &
     if (given->family == FMT_TIME && values[0] < 1 && values.back() >= 1)
         if (const CountedFormat all_hours = with_all_hours(given.get()))
             given = all_hours;
-    constexpr double HOUR = 1. / 24;
-    if (const std::string minutes = given->sections.front().format; minutes.starts_with("mm:ss") && values.back() >= HOUR)
-        given = CountedFormat(ov_format_new_from_XL(("h:" + minutes).c_str(), false));
+    if (OwnedFormat longer = format_with_hours(given.get(), values.back()))
+        given = CountedFormat(longer.release());
     const bool is_money = given->family == FMT_CURRENCY || given->family == FMT_ACCOUNTING;
     const QdlDateConventions *conv = ovg_axis_get_date_conv(axis);
     for (const bool exactly : {true, false}) { // numbers in thousands say something else when they are read

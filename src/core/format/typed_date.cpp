@@ -53,11 +53,18 @@ bool format_begins_with_minutes(StyleFormat *format)
            (pattern->kinds.front() == CAPTURE_MINUTE || pattern->kinds.front() == CAPTURE_TOTAL_MINUTES);
 }
 
-void value_show_hours(Value *time)
+OwnedFormat format_with_hours(const StyleFormat *format, double time)
 {
     constexpr double HOUR = 1. / 24;
-    if (time->fmt && time->fmt->format.starts_with("mm:ss") && std::fabs(value_get_as_float(time)) >= HOUR)
-        value_set_fmt(time, OwnedFormat(style_format_new_XL(("h:" + time->fmt->format).c_str(), false)).get());
+    const bool hides_hours = format->format.starts_with("mm:ss") && std::fabs(time) >= HOUR;
+    return OwnedFormat(hides_hours ? style_format_new_XL(("h:" + format->format).c_str(), false) : nullptr);
+}
+
+void value_show_hours(Value *value)
+{
+    if (value->fmt && value_type_is_number(value->type))
+        if (const OwnedFormat longer = format_with_hours(value->fmt, value_get_as_float(value)))
+            value_set_fmt(value, longer.get());
 }
 
 Value *read_date_in_format(StyleFormat *format, const char *text, const QdlDateConventions *date_conv)

@@ -497,6 +497,11 @@ TEST(Plots, SayWhichDayOrHourItIsWhereTheCellsDoNot)
     add_plot(c, hours, "Column", "Columns");
     EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0:00 to 48:00");
 
+    TestBook laps("48:12.4\n55:02.8"); // without hours, which the axis reaches
+    PlotChart l;
+    add_plot(l, laps, "Column", "Columns");
+    EXPECT_EQ(ends(l.axis(OVG_AXIS_Y)), "0:00:00.0 to 1:00:00.0");
+
     TestBook days("2001-01-01\n2003-05-01\n2005-02-01");
     format_column(days, "mmm");
     PlotChart d;
