@@ -8,6 +8,7 @@
 #include "core/format/typed_digits.h"
 #include "core/format/typed_number.h"
 
+#include <bit>
 #include <cstring>
 
 void format_match_init()
@@ -127,9 +128,12 @@ StyleFormat *format_for_text(const char *text, StyleFormat *own, StyleFormat *lo
     const OwnedValue alone = read(own), like_others = read(look);
     if ((alone && is_minutes_or_fraction(alone->fmt)) || !like_others || !is_minutes_or_fraction(like_others->fmt))
         return own;
-    // 12/28 isn't meant as 3/7.
-    const bool is_whole = look->family != FMT_FRACTION ||
-                          without_spaces_around(format_value(like_others->fmt, like_others.get(), nullptr, -1,
-                                                             date_conv)) == without_spaces_around(text);
-    return is_whole ? look : own;
+    if (look->family != FMT_FRACTION)
+        return look;
+    // 12/28 isn't meant as 3/7, but 10/16 is an inch's part.
+    const std::string_view typed = without_spaces_around(text);
+    const int lower = atoi(&typed[typed.find_last_of('/') + 1]);
+    const bool is_part = std::has_single_bit(unsigned(lower)) && value_get_as_float(like_others.get()) < 1;
+    const std::string shown = format_value(like_others->fmt, like_others.get(), nullptr, -1, date_conv);
+    return is_part || typed == without_spaces_around(shown) ? look : own;
 }

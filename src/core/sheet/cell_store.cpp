@@ -445,15 +445,20 @@ void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *t
     g_return_if_fail(text != nullptr);
     Sheet *sheet = pos->sheet;
     const QdlDateConventions *date_conv = workbook_date_conv(pos->wb);
-    StyleFormat *format = format_for_text(text, style_format_general(), look_before(sheet, pos->eval), date_conv);
+    StyleFormat *own = mstyle_get_format(sheet_style_get(sheet, pos->eval.col, pos->eval.row));
+    if (!format_begins_with_minutes(own)) // else the cells would show hours as minutes
+        own = style_format_general();
+    StyleFormat *format = format_for_text(text, own, look_before(sheet, pos->eval), date_conv);
     const TypedInput input = parse_text_value_or_expr(pos, text, format, date_conv);
     const OwnedValue value(input.value);
     const OwnedExpr expr(input.expr);
     Range inside = whole_sheet;
-    if (expr)
+    if (expr) {
         qdl_expr_get_boundingbox(expr.get(), &inside);
-    else
+    } else {
+        value_show_hours(value.get());
         fill_with_typed(sheet, *range, value.get());
+    }
 
     for (int row = range->start.row; expr && row <= range->end.row; ++row)
         for (int col = range->start.col; col <= range->end.col; ++col) {

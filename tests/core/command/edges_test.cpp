@@ -438,6 +438,8 @@ TEST(Typing, AFullSecondAmongTimesWithTenthsIsNoHour)
     select(book, {{0, 0}, {0, 1}}, {0, 1});
     cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "9:59", false);
     EXPECT_DOUBLE_EQ(value_get_as_float(book.cell("A1")->value), 599. / 86400);
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "75:00", false);
+    EXPECT_EQ(std::string(cell_get_rendered_text(book.cell("A1"))), "1:15:00.0");
 
     book.type("A5", "59:48.2"); // but an hour is always seen
     book.type("A6", "59:50.1");
@@ -448,11 +450,28 @@ TEST(Typing, AFullSecondAmongTimesWithTenthsIsNoHour)
     EXPECT_EQ(std::string(cell_get_rendered_text(book.cell("C2"))), "8:15");
 }
 
+// A list in minutes has grown by a row, or is corrected: nobody would see that one of its times is in hours.
+TEST(Typing, ATimeAmongMinutesIsInMinutes)
+{
+    TestBook book;
+    cell_set_format(sheet_cell_fetch(book.sheet(), 0, 0), "mm:ss");
+    cell_set_format(sheet_cell_fetch(book.sheet(), 0, 1), "mm:ss");
+    for (const auto &[place, typed] : {std::pair("A1", "10:00"), {"A2", "45:30"}, {"A3", "49:05"}, {"B1", "=A1"}})
+        book.type(place, typed);
+    workbook_recalc(book.wb);
+    book.type("B1", "49:05");
+    select(book, {{0, 0}, {0, 1}}, {0, 1});
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "49:05", false);
+    for (const char *place : {"A1", "A2", "A3", "B1"})
+        EXPECT_DOUBLE_EQ(value_get_as_float(book.cell(place)->value), 2945. / 86400) << place;
+}
+
 TEST(Typing, AFractionOverAnotherOneIsNoDay)
 {
     TestBook book("1 1/2");
     for (const auto &[typed, value, entered] : {std::tuple("3/4", "0.75", "3/4"),
                                                 {"13/16", "0.8125", "13/16"},
+                                                {"10/16", "0.625", "5/8"},
                                                 {"007", "007", "007"},
                                                 {"1/2%", "1/2%", "1/2%"},
                                                 {"1.5", "1.5", "1.5"}}) {
