@@ -51,7 +51,7 @@ DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_lab
         }
     });
     set.mean_format = SharedFormat(quantity_format(quantity));
-    set.distance_format = SharedFormat(quantity_format(quantity_result(QuantityOperation::TOTAL, {}, quantity)));
+    set.distance_format = SharedFormat(quantity_format(quantity_result(QuantityOperation::TOTAL, quantity, quantity)));
     for (size_t i = 0; missing == KEEP_MISSING && i < set.values.size(); ++i)
         if (std::isnan(set.values[i])) { // no cell holds one
             set.values[i] = 0;

@@ -3,6 +3,7 @@
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
+#include "core/format/typed_date.h"
 #include "core/format/typed_digits.h"
 #include "core/value/value.h"
 
@@ -28,7 +29,8 @@ constexpr Kinds only(QuantityKind kind)
 
 constexpr Kinds ANY = ~0u, NUMBERS = only(NUMBER), PERCENTAGES = only(PERCENTAGE), AMOUNTS = only(AMOUNT),
                 MOMENTS = only(MOMENT), DAYS = only(DAY) | MOMENTS, CLOCKS = only(CLOCK),
-                TIMES = only(TIME) | CLOCKS | only(DURATION);
+                TIMES = only(TIME) | CLOCKS | only(DURATION),
+                COUNTS = NUMBERS | PERCENTAGES | only(FRACTION) | only(OTHER); // "4 1/2" and "5 days"
 
 struct Rule {
     QuantityOperation operation; // sums and products in either order
@@ -36,19 +38,21 @@ struct Rule {
     QuantityKind result;
 };
 
-// The first that fits holds. Where none does, a plain number leaves it to the other operand, and else the left one decides.
+// The first that fits holds. Where none does, a total is like an addition, a plain number leaves it to the other operand, and else
+// the left one decides.
 constexpr Rule rules[] = {
     {ALIKE, TIMES, only(DURATION), DURATION}, // the largest of 9:30 and 28:15 isn't 4:15
     {ALIKE, PERCENTAGES, AMOUNTS, AMOUNT},    // a selected row with a share and a price
     {TOTAL, PERCENTAGES, AMOUNTS, AMOUNT},
     {TOTAL, NUMBERS | TIMES, TIMES, DURATION},
-    {TOTAL, NUMBERS, DAYS, NUMBER},          // a sum of days is none
     {ADD, only(DURATION), CLOCKS, DURATION}, // "1-A1+B1", from late in the evening until the morning
     {ADD, CLOCKS, CLOCKS, DURATION},
     {ADD, CLOCKS, TIMES, CLOCK}, // 2:30 PM and 45 minutes are 3:15 PM
     {ADD, only(TIME), CLOCKS, CLOCK},
     {ADD, TIMES, TIMES, DURATION},
     {ADD, DAYS, TIMES, MOMENT},
+    {ADD, only(DAY), COUNTS, DAY},
+    {ADD, MOMENTS, COUNTS, MOMENT},
     {SUBTRACT, NUMBERS | TIMES, TIMES, DURATION}, // also "-A1" and "1-A1", the rest of the day
     {SUBTRACT, MOMENTS, MOMENTS, DURATION},
     {SUBTRACT, NUMBERS | DAYS, DAYS, NUMBER},
@@ -57,26 +61,14 @@ constexpr Rule rules[] = {
     {MULTIPLY, DAYS, ANY, NUMBER},            // twice the 2nd of January isn't "1/5"
     {MULTIPLY, PERCENTAGES, NUMBERS, NUMBER}, // 20% of 150 people are 30
     {MULTIPLY, PERCENTAGES, only(OTHER), OTHER},
-    {MULTIPLY, TIMES, NUMBERS | PERCENTAGES, DURATION},
-    {DIVIDE, TIMES, NUMBERS | PERCENTAGES, DURATION},
+    {MULTIPLY, TIMES, COUNTS, DURATION},
+    {DIVIDE, TIMES, COUNTS, DURATION},
     {DIVIDE, TIMES, TIMES, NUMBER}, // a ratio has no unit
     {DIVIDE, DAYS, DAYS, NUMBER},
     {DIVIDE, AMOUNTS, AMOUNTS, NUMBER},
     {DIVIDE, PERCENTAGES, PERCENTAGES, NUMBER},
     {DIVIDE, only(OTHER), only(OTHER), NUMBER},
     {DIVIDE, NUMBERS, ANY, NUMBER},
-};
-
-// Factors that a formula names, and what becomes of the other one.
-constexpr struct {
-    Kinds kinds;
-    double least, most;
-    QuantityKind result;
-} factors[] = {
-    {TIMES, 24, 24, NUMBER}, // "(B1-A1)*24" asks for hours: 8.75, which is no time of day
-    {TIMES, 24 * 60, 24 * 60, NUMBER},
-    {TIMES, 24 * 60 * 60, 24 * 60 * 60, NUMBER},
-    {PERCENTAGES, DBL_MIN, 12, PERCENTAGE}, // a rate is doubled, or paid each month; "80*15%" is a part of 80
 };
 } // namespace
 
@@ -97,6 +89,40 @@ static bool is_fraction_beside_decimals(const Quantity &one, const Quantity &oth
 static bool is_share_beside_count(const Quantity &one, const Quantity &other)
 {
     return one.kind == PERCENTAGE && other.kind == NUMBER && other.has_count;
+}
+
+// A rate is doubled, or paid each month; "80*15%" is a part of 80.
+static bool is_rate_several_times(const Quantity &one, const Quantity &other)
+{
+    return one.kind == PERCENTAGE && other.kind == NUMBER && other.written > 0 && other.written <= 12;
+}
+
+static bool is_part_of_day(double written)
+{
+    return written == 24 || written == 24 * 60 || written == 24 * 60 * 60;
+}
+
+static int parts_of_day(const Quantity &factor)
+{
+    return factor.written ? is_part_of_day(factor.written) : factor.parts_of_day;
+}
+
+static int parts_of_day_of_result(QuantityOperation operation, const Quantity &left, const Quantity &right)
+{
+    if (TIMES & (only(left.kind) | only(right.kind)))
+        return 0;
+    if (operation == DIVIDE && left.written && right.written) // "1440/60" and "1/24", but "24/60" is a share
+        return is_part_of_day(left.written / right.written) - is_part_of_day(right.written / left.written);
+    return operation == MULTIPLY ? parts_of_day(left) + parts_of_day(right)
+           : operation == DIVIDE ? parts_of_day(left) - parts_of_day(right)
+                                 : 0;
+}
+
+// "(B1-A1)*24" and "(B1-A1)/(1/24)" ask for hours: 8.75, which is no time of day.
+static bool counts_parts_of_day(QuantityOperation operation, const Quantity &time, const Quantity &factor)
+{
+    return TIMES & only(time.kind) && !(TIMES & only(factor.kind)) &&
+           ((operation == MULTIPLY && parts_of_day(factor) > 0) || (operation == DIVIDE && parts_of_day(factor) < 0));
 }
 
 // The last one of the invoices is 00417, and the next one 00418.
@@ -127,10 +153,17 @@ static std::string unit_of(const Quantity &quantity)
     return unit == format_currency_code() ? format_get_currency(nullptr, nullptr) : unit == "EUR" ? "\u20ac" : unit;
 }
 
+static bool is_money(const std::string &unit) // also where it was written by hand, "0.00 CHF"
+{
+    const bool is_code =
+        unit.size() == 3 && std::ranges::all_of(unit, [](char c) { return g_ascii_isupper(c); }); // unlike "Hrs"
+    return is_code || unit == "\u20ac" || unit == "$" || unit == "\u00a3" ||
+           unit == format_get_currency(nullptr, nullptr);
+}
+
 // Whether a factor has a unit that its product hasn't: 3 m by 4 m aren't 12 m, and 85 persons at 12.50 EUR/person cost no rate.
 static bool drops_unit(const Quantity &own, const Quantity &factor)
 {
-    const auto is_money = [](const std::string &unit) { return unit.size() == 3 && g_ascii_isupper(unit[0]); }; // "CHF"
     const std::string unit = unit_of(own), other = unit_of(factor);
     if (unit.find('/') == unit.npos)
         return own.kind == OTHER && factor.kind == OTHER && !unit.empty() && !other.empty() && !is_money(unit) &&
@@ -151,6 +184,15 @@ static bool has_no_unit(QuantityOperation operation, const Quantity &left, const
     return !one.empty() && !other.empty() && one != other;
 }
 
+// "#,##0 €;[Red]-#,##0 €"
+static bool is_other_money(const Quantity &quantity)
+{
+    if (quantity.kind != OTHER || !quantity.format || is_money(unit_of(quantity)))
+        return quantity.kind == OTHER && quantity.format;
+    const OwnedFormat first(style_format_new_XL(quantity.format->sections.front().format.c_str(), false));
+    return quantity_of(first.get(), nullptr).kind == AMOUNT;
+}
+
 static QuantityKind result_kind(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
     if (is_fraction_beside_decimals(left, right) || is_fraction_beside_decimals(right, left))
@@ -160,16 +202,20 @@ static QuantityKind result_kind(QuantityOperation operation, const Quantity &lef
         return NUMBER;
     if (operation == DIVIDE && left.kind == AMOUNT && right.has_no_unit)
         return NUMBER;
-    const bool either_order = operation == ADD || operation == MULTIPLY;
-    if (operation == MULTIPLY)
-        for (const auto &[one, other] : {std::pair(&left, &right), std::pair(&right, &left)})
-            for (const auto &factor : factors)
-                if (factor.kinds & only(one->kind) && other->kind == NUMBER && other->written >= factor.least &&
-                    other->written <= factor.most)
-                    return factor.result;
+    if (operation == MULTIPLY && (is_rate_several_times(left, right) || is_rate_several_times(right, left)))
+        return PERCENTAGE;
+    if (operation == MULTIPLY && left.kind != AMOUNT && right.kind != AMOUNT &&
+        (is_other_money(left) || is_other_money(right)))
+        return OTHER;
+    if (counts_parts_of_day(operation, left, right))
+        return result_kind(operation, {}, right);
+    if (operation == MULTIPLY && counts_parts_of_day(operation, right, left))
+        return result_kind(operation, left, {});
     const Rule *rule = rule_for(operation, left.kind, right.kind);
-    if (!rule && either_order)
+    if (!rule && (operation == ADD || operation == TOTAL || operation == MULTIPLY))
         rule = rule_for(operation, right.kind, left.kind);
+    if (!rule && operation == TOTAL)
+        return result_kind(ADD, left, right);
     return rule ? rule->result : left.kind == NUMBER ? right.kind : left.kind;
 }
 
@@ -210,7 +256,18 @@ Quantity quantity_result(QuantityOperation operation, const Quantity &left, cons
     result.is_other_size = operation != ALIKE || left.is_other_size || right.is_other_size;
     result.has_count = (operation == ALIKE || operation == TOTAL) && (left.has_count || right.has_count);
     result.has_no_unit = has_no_unit(operation, left, right);
-    result.kind = result.has_no_unit ? NUMBER : result_kind(operation, left, right);
+    const bool has_day = DAYS & only(left.kind), adds_day = DAYS & only(right.kind);
+    result.are_days = operation == TOTAL && (left.are_days || right.are_days || (has_day && adds_day));
+    result.parts_of_day = parts_of_day_of_result(operation, left, right);
+    result.is_constant = left.is_constant && right.is_constant;
+    result.takes_day = left.takes_day || right.takes_day || (operation == SUBTRACT && adds_day);
+    const auto counts_days = [&](const Quantity &quantity) { // unlike "8/24" and "B1/24", which are hours
+        return (operation == ADD || operation == SUBTRACT) && quantity.kind == NUMBER && !quantity.is_constant &&
+               !quantity.parts_of_day;
+    };
+    result.may_have_days = operation == ALIKE || operation == TOTAL || left.may_have_days || right.may_have_days ||
+                           counts_days(left) || counts_days(right);
+    result.kind = result.has_no_unit || result.are_days ? NUMBER : result_kind(operation, left, right);
     result.code = code_of_result(operation, left, right);
     if (left.kind == NUMBER && right.kind == NUMBER && is_other_scale(operation, left.written, right.written))
         return result;
@@ -407,8 +464,8 @@ static StyleFormat *with_decimals(StyleFormat *seen, int least, int most)
     return with_needed_decimals(format->format, least).release();
 }
 
-// "0 kg" and "#,##0;[Red]-#,##0": half of 5 kg are 2.5. Other formats may show digits in places of their own, or thousands.
-static bool is_whole_number(const StyleFormat *format)
+// "0 kg", "0.0 m" and "#,##0;[Red]-#,##0": half of 5 kg are 2.5. Other formats may show digits in places of their own, or thousands.
+static bool has_usual_digits(const StyleFormat *format)
 {
     using enum FormatPieceKind;
     FormatReader reader(format->format.c_str());
@@ -417,9 +474,9 @@ static bool is_whole_number(const StyleFormat *format)
         FormatPieceKind before = END;
         for (FormatPiece piece; (piece = reader.next()).kind != END; before = piece.kind) {
             if (piece.kind == DIGITS)
-                numbers += before != COMMAS;
-            else if (before == COMMAS || (piece.kind != COMMAS && piece.kind != TEXT && piece.kind != BLANK &&
-                                          piece.kind != CURRENCY && piece.kind != COLOR))
+                numbers += before != COMMAS && before != POINT;
+            else if (before == COMMAS || (piece.kind != COMMAS && piece.kind != POINT && piece.kind != TEXT &&
+                                          piece.kind != BLANK && piece.kind != CURRENCY && piece.kind != COLOR))
                 return false;
         }
         if (numbers > 1 || before == COMMAS)
@@ -448,7 +505,10 @@ static StyleFormat *moment_format(const Quantity &quantity)
         return style_format_ref(quantity.format);
     const QuantityKind kind = quantity.time ? quantity_of(quantity.time, nullptr).kind : DURATION;
     const StyleFormat *time = kind == TIME || kind == CLOCK ? quantity.time : style_format_default_time();
-    return style_format_new_XL((quantity.format->format + " " + time->format).c_str(), false);
+    constexpr double HOUR = 1. / 24;
+    const OwnedFormat with_hours = format_with_hours(time, HOUR);
+    return style_format_new_XL((quantity.format->format + " " + (with_hours ? with_hours.get() : time)->format).c_str(),
+                               false);
 }
 
 // A third and a quarter are 7/12, and two halves need no room for that.
@@ -492,11 +552,12 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
     case FRACTION:
         return fraction_format(quantity);
     case OTHER:
-        if (quantity.is_result && quantity.format && is_whole_number(quantity.format)) {
-            const OwnedFormat first(style_format_new_XL(quantity.format->sections.front().format.c_str(), false));
-            const bool is_money = quantity_of(first.get(), nullptr).kind == AMOUNT;
-            const int decimals = is_money ? cents_of(first.get()) : USUAL;
-            return with_decimals(quantity.format, is_money ? decimals : 0, decimals);
+        if (quantity.is_result && quantity.format && has_usual_digits(quantity.format)) {
+            const bool is_money = is_other_money(quantity);
+            const int decimals =
+                std::max(is_money ? cents_of(quantity.format) : USUAL, decimals_of(quantity.format->format).all);
+            return with_decimals(quantity.format, is_money ? decimals : decimals_of(quantity.format->format).needed,
+                                 decimals);
         }
         return quantity.format ? style_format_ref(quantity.format) : nullptr;
     }

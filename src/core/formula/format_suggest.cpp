@@ -2,11 +2,13 @@
 
 #include "core/format/format_render.h"
 #include "core/format/quantity.h"
+#include "core/format/recognise.h"
 #include "core/format/typed_date.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/sheet.h"
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
@@ -19,13 +21,21 @@ static constexpr int MOST_AMOUNTS_READ = 300; // one in another currency may sta
 
 static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth);
 
-// A constant of a formula.
-static Quantity written_number(const Value *value)
+// A constant of a formula, or what a text there stands for, such as "0:45".
+static Quantity written_number(const Value *value, const EvalPos *epos)
 {
+    OwnedValue read;
+    if (value && value->type == VALUE_STRING) {
+        const Sheet *sheet = epos ? epos->sheet : nullptr;
+        read.reset(
+            format_match_number(value->v_str->str, nullptr, sheet ? workbook_date_conv(sheet->workbook) : nullptr));
+        value = read.get();
+    }
     if (!value || !value_type_is_number(value->type))
         return {};
     Quantity result = quantity_of(value->fmt, value);
     result.written = value_get_as_float(value);
+    result.is_constant = true;
     return result;
 }
 
@@ -56,6 +66,12 @@ static bool subtracts_heading_above(const QdlExpr *expr, const EvalPos *epos)
     return left && right && left->pos.col == right->pos.col && right->value && right->value->type == VALUE_STRING;
 }
 
+// Noughts and texts tell nothing of the others.
+static bool is_number_but_nought(const Value *value)
+{
+    return value && value_type_is_number(value->type) && value_get_as_float(value) != 0;
+}
+
 static Quantity suggest_range(const Value *range, const EvalPos *epos)
 {
     Quantity result;
@@ -63,17 +79,20 @@ static Quantity suggest_range(const Value *range, const EvalPos *epos)
         return result;
     std::pair<StyleFormat *, bool> before; // counts may begin with a nought
     int cells = 0;
-    workbook_foreach_cell_in_range(
-        epos, range, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | CELL_WALK_LOOK,
-        [&](Sheet *, int, int, Cell *cell) -> Value * {
-            StyleFormat *format = cell_get_format(cell);
-            const std::pair seen(format, value_is_above_one(cell->value));
-            if (seen != before || style_format_is_general(format))
-                result = quantity_result(QuantityOperation::ALIKE, result, quantity_of(format, cell->value));
-            before = seen;
-            const int most = result.kind == QuantityKind::AMOUNT ? MOST_AMOUNTS_READ : MOST_CELLS_READ;
-            return ++cells < most ? nullptr : value_terminate_err;
-        });
+    const auto read = [&](Sheet *, int, int, Cell *cell) -> Value * {
+        StyleFormat *format = cell_get_format(cell);
+        const std::pair seen(format, value_is_above_one(cell->value));
+        const bool is_general = style_format_is_general(format);
+        const bool has_digits = is_general && is_number_but_nought(cell->value);
+        if (seen != before || has_digits)
+            result = quantity_result(QuantityOperation::ALIKE, result, quantity_of(format, cell->value));
+        before = seen;
+        cells += !is_general || has_digits;
+        const int most = result.kind == QuantityKind::AMOUNT ? MOST_AMOUNTS_READ : MOST_CELLS_READ;
+        return cells < most ? nullptr : value_terminate_err;
+    };
+    workbook_foreach_cell_in_range(epos, range, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | CELL_WALK_LOOK, read);
+    result.are_days = result.kind == QuantityKind::DAY || result.kind == QuantityKind::MOMENT;
     return result;
 }
 
@@ -154,7 +173,7 @@ static Quantity suggest_leaf(const QdlExpr *expr, const EvalPos *epos, int depth
         return suggest_call(expr, epos, depth);
     case QDL_EXPR_OP_CONSTANT:
         return expr->constant->type == VALUE_CELLRANGE ? suggest_range(expr->constant, epos)
-                                                       : written_number(expr->constant);
+                                                       : written_number(expr->constant, epos);
     case QDL_EXPR_OP_CELLREF:
         return suggest_cell(expr, epos);
     case QDL_EXPR_OP_NAME: // it looks like the cells that it names
@@ -203,11 +222,8 @@ static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth)
     return result;
 }
 
-StyleFormat *auto_style_format_suggest(const QdlExpr *expr, const EvalPos *epos)
+static StyleFormat *format_of_result(const QdlExpr *expr, Quantity result)
 {
-    g_return_val_if_fail(expr != nullptr, nullptr);
-    g_return_val_if_fail(epos != nullptr, nullptr);
-    Quantity result = suggest(expr, epos, 0);
     // A range alone, as charts have it, looks as its cells do: nothing comes out of it. An axis counts in plain numbers.
     const bool is_range = expr->oper == QDL_EXPR_OP_CONSTANT && expr->constant->type == VALUE_CELLRANGE;
     if (is_range)
@@ -215,10 +231,11 @@ StyleFormat *auto_style_format_suggest(const QdlExpr *expr, const EvalPos *epos)
     return is_range && result.format ? style_format_ref(result.format) : quantity_format(result);
 }
 
-StyleFormat *format_suggest_for_values(QdlExprOp oper, const Value *value, const Value *second)
+StyleFormat *auto_style_format_suggest(const QdlExpr *expr, const EvalPos *epos)
 {
-    const Quantity there = value ? quantity_of(value->fmt, value) : Quantity();
-    return quantity_format(quantity_result(operation_of(oper), there, written_number(second)));
+    g_return_val_if_fail(expr != nullptr, nullptr);
+    g_return_val_if_fail(epos != nullptr, nullptr);
+    return format_of_result(expr, suggest(expr, epos, 0));
 }
 
 // The sum of a time and a telephone number is beyond all calendars.
@@ -230,11 +247,39 @@ static bool has_such_day(const Value *number, const StyleFormat *format)
            format_value(format, number, nullptr, -1, nullptr) != value_error_name(ERROR_VALUE, true);
 }
 
+// What is seen of a result may not be a part of it: 26:30 may stand far below 7:15, and two days and 5:30 are 53:30. A day less another
+// one is no day, in whatever order they stand.
+static Quantity as_seen(Quantity quantity, const Value *result)
+{
+    using enum QuantityKind;
+    constexpr double YEAR = 366; // longer times are moments of which only the time is shown
+    const double size = std::abs(value_get_as_float(result));
+    const bool hides_days = (quantity.kind == TIME || quantity.kind == CLOCK) && quantity.may_have_days && size >= 1;
+    const bool is_between_days = quantity.takes_day && (quantity.kind == DAY || quantity.kind == MOMENT);
+    if (size < YEAR && (hides_days || is_between_days)) {
+        quantity.kind = quantity.kind == DAY ? NUMBER : DURATION;
+        quantity.format = nullptr;
+    }
+    return quantity;
+}
+
+static void set_look(Value *result, const OwnedFormat &format)
+{
+    value_set_fmt(result, format && has_such_day(result, format.get()) ? format.get() : nullptr);
+    value_show_hours(result);
+}
+
 void value_look_like_operands(Value *result, const QdlExpr *expr, const EvalPos *epos)
+{
+    if (value_type_is_number(result->type))
+        set_look(result, OwnedFormat(format_of_result(expr, as_seen(suggest(expr, epos, 0), result))));
+}
+
+void value_look_like_values(Value *result, QdlExprOp oper, const Value *value, const Value *second)
 {
     if (!value_type_is_number(result->type))
         return;
-    const OwnedFormat format(auto_style_format_suggest(expr, epos));
-    value_set_fmt(result, format && has_such_day(result, format.get()) ? format.get() : nullptr);
-    value_show_hours(result);
+    const Quantity there = value ? quantity_of(value->fmt, value) : Quantity();
+    const Quantity quantity = quantity_result(operation_of(oper), there, written_number(second, nullptr));
+    set_look(result, OwnedFormat(quantity_format(as_seen(quantity, result))));
 }

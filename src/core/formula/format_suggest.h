@@ -10,8 +10,8 @@
 
 // A new reference, or null when the formula suggests none.
 StyleFormat *auto_style_format_suggest(const QdlExpr *expr, const EvalPos *epos);
-// The same for a value that becomes another by an operation with a second one, as when amounts are multiplied by pasting. Either
-// may be null.
-StyleFormat *format_suggest_for_values(QdlExprOp oper, const Value *value, const Value *second);
 // Gives it to a result, which may also be a text or an error.
 void value_look_like_operands(Value *result, const QdlExpr *expr, const EvalPos *epos);
+// The same for a value that becomes another by an operation with a second one, as when amounts are multiplied by pasting. Either
+// may be null.
+void value_look_like_values(Value *result, QdlExprOp oper, const Value *value, const Value *second);

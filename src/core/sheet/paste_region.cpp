@@ -399,10 +399,7 @@ static Value *combined_value(const Paste &paste, const Cell *cell, const Cell *c
     EvalPos pos;
     eval_pos_init(&pos, paste.sheet, &place);
     Value *result = qdl_expr_eval(expr.get(), &pos, QDL_EXPR_EVAL_SCALAR);
-    if (value_type_is_number(result->type))
-        value_set_fmt(result, OwnedFormat(format_suggest_for_values(expr->oper, cell ? cell->value : nullptr,
-                                                                    copy ? copy->value : nullptr))
-                                  .get());
+    value_look_like_values(result, expr->oper, cell ? cell->value : nullptr, copy ? copy->value : nullptr);
     return result;
 }
 

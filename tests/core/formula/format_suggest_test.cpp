@@ -131,13 +131,23 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
                                                            {"A25", "00417"},
                                                            {"A26", "0"},
                                                            {"A27", "310"},
-                                                           {"A28", "005.133"}};
+                                                           {"A28", "005.133"},
+                                                           {"A32", "59:48.2"},
+                                                           {"A33", "5"},
+                                                           {"A34", "34.4"},
+                                                           {"A35", "7.5"},
+                                                           {"A36", "12/24/2026 17:30"}};
     // What nobody can type, but choose.
     for (const auto &[row, format] : {std::pair(21, "[$EUR] #,##0.00"),
                                       {22, "_(\"$\"* #,##0.00_)"},
                                       {23, "0\" kg\""},
                                       {28, "0.00\" $/kg\""},
-                                      {29, "#,##0;[Red]-#,##0;\"-\""}}) {
+                                      {29, "#,##0;[Red]-#,##0;\"-\""},
+                                      {30, "#,##0 \"€\";[Red]-#,##0 \"€\""},
+                                      {32, "0.00\" EUR\""},
+                                      {33, "0.0\" m\""},
+                                      {34, "0.0\" Hrs\""},
+                                      {35, "h:mm"}}) {
         const Range cell = {{0, row}, {0, row}};
         QdlStyle *style = mstyle_new();
         mstyle_set_format(style, OwnedFormat(style_format_new_XL(format, false)).get());
@@ -177,6 +187,27 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A7*3", "24:45"},
         {"(A8-A7)*24", "9.5"},
         {"(A8-A7)*24*A2", "$118.75"},
+        {"24*60*(A8-A7)", "570"},
+        {"A11*24*(A8-A7)", "1425"},
+        {"A7/(1/24)", "8.25"},
+        {"A7/\"0:01\"", "495"},
+        {"24/60*A7", "3:18"}, // a share
+        {"A12-A13+A7", "296:15"},
+        {"A8+8/24", "1:45"},
+        {"A8+1", "17:45"},
+        {"1-A13+A12", "13"},
+        {"sum(A12,-A13)", "12"},
+        {"A12-(A13+A7)+A8", "297:30"},
+        {"A8-(A13+A7)+A12", "297:30"},
+        {"A19*A7", "45:22"},
+        {"A24*A7", "41:15"},
+        {"A7*A31*24", "41.25 €"},
+        {"A19*A31", "27.50 €"},
+        {"A33*A7*24", "41.25 EUR"},
+        {"A34+0.25", "34.65 m"},
+        {"A34*2", "68.8 m"},
+        {"A35*A2", "$93.75"},
+        {"A36+15/1440", "17:45"},
         {"A7+A9", "9:17:03"},
         {"A10-A7", "11:15"},
         {"A10+A7", "3:45 AM"}, // the next morning
@@ -190,7 +221,11 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A12-A13", "12"},
         {"A13+7", "12/31/2026"},
         {"7+A13", "12/31/2026"},
+        {"A24+A13", "12/29/2026"},
+        {"sum(A13,7)", "12/31/2026"},
+        {"sum(A14,A7)", "12/24/2026 18:45"},
         {"A13+A7", "12/24/2026 8:15"},
+        {"A13+A32", "12/24/2026 0:59:48.2"},
         {"A13+A18", "12/25/2026 2:30 AM"},
         {"A15-A14", "31:45"},
         {"A14-A13", "0.4375"},
@@ -262,6 +297,16 @@ TEST(FormatSuggestion, FindsAnotherCurrencyFarBelow)
     book.type("A1", "$10.00");
     EXPECT_EQ(cell_get_rendered_text(book.cell("C1")), "500");
     EXPECT_EQ(cell_get_rendered_text(book.cell("C2")), "0.02"); // a share, no two cents
+}
+
+TEST(FormatSuggestion, FindsTimesBelowManyNoughts)
+{
+    TestBook book;
+    for (int row = 1; row <= 40; ++row)
+        book.type(("A" + std::to_string(row)).c_str(), "0");
+    book.type("A41", "26:30");
+    book.type("B1", "=sum(A1:A41)");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), "26:30");
 }
 
 // The first row's difference reads the heading. It is filled down, and tells days there.

@@ -177,13 +177,17 @@ TEST_F(Statistics, ResultsLookLikeWhatTheyStandFor)
                                                            {"C9", "=MAX(E1:E2)+1"},
                                                            {"C10", "=AVERAGE(E1:E2)"},
                                                            {"E3", "1,250.50"},
-                                                           {"C11", "=MAX(E1:E3)"}};
+                                                           {"C11", "=MAX(E1:E3)"},
+                                                           {"F41", "26:30"},
+                                                           {"C12", "=MAX(F1:F41)"}};
+    for (int row = 1; row <= 40; ++row) // so many shorter times above the longest one
+        book.type(("F" + std::to_string(row)).c_str(), "7:30");
     for (const auto &[place, text] : typed)
         book.type(place, text);
     std::string shown;
-    for (const char *place : {"C1", "C2", "C3", "C4", "C5", "C6", "C7", "C8", "C9", "C10", "C11"})
+    for (const char *place : {"C1", "C2", "C3", "C4", "C5", "C6", "C7", "C8", "C9", "C10", "C11", "C12"})
         shown += cell_get_rendered_text(book.cell(place)) + " ";
-    EXPECT_EQ(shown, "$32.50 2 26:00 5% 12.5% 310 310 310 00418 257.5 1,250.50 ");
+    EXPECT_EQ(shown, "$32.50 2 26:00 5% 12.5% 310 310 310 00418 257.5 1,250.50 26:30 ");
 }
 
 TEST_F(Statistics, ComputesResults)
