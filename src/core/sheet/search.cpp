@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_render.h"
+#include "core/format/quantity.h"
 #include "core/format/recognise.h"
 #include "core/format/typed_digits.h"
 #include "core/formula/eval_pos.h"
@@ -19,6 +20,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <tuple>
 #include <unordered_map>
@@ -373,13 +375,12 @@ static bool matches_shown_number(const SearchReplace &sr, const Cell *cell, cons
            (!digits.empty() && search_match_string(sr, digits.c_str(), is_number));
 }
 
-// The day in which the year that was searched is replaced, as "2.1.27" for "2.1.26"; empty where it has another one, or a time.
+// The day in which the year that was searched is replaced, as "2.1.27" for "2.1.26"; empty where it has another one.
 static std::optional<std::string> replace_year(const SearchReplace &sr, const Cell *cell)
 {
     constexpr size_t YEAR = 4;
     StyleFormat *const look = cell_get_format(cell);
-    if (sr.search_text.size() != YEAR || !are_digits(sr.search_text) || !style_format_is_date(look) ||
-        cell->value->type != VALUE_INTEGER)
+    if (sr.search_text.size() != YEAR || !are_digits(sr.search_text) || !style_format_is_date(look))
         return {};
     const OwnedFormat whole(style_format_new_XL("yyyy-mm-dd", false));
     const QdlDateConventions *date_conv = cell_date_conv(cell);
@@ -388,11 +389,10 @@ static std::optional<std::string> replace_year(const SearchReplace &sr, const Ce
     const OwnedValue day(changed ? format_match_number(changed->c_str(), whole.get(), date_conv) : nullptr);
     if (!day)
         return {};
-    const std::string own = format_value(look, day.get(), nullptr, -1, date_conv);
-    const OwnedValue back(format_match_number(own.c_str(), look, date_conv));
-    return back && value_equal(back.get(), day.get())
-               ? own
-               : format_value(style_format_default_date(), day.get(), nullptr, -1, date_conv);
+    const double before = value_get_as_float(cell->value);
+    const OwnedValue moment(value_new_float(value_get_as_float(day.get()) + before - std::floor(before)));
+    value_set_fmt(moment.get(), look);
+    return number_get_entered_text(moment.get(), mstyle_get_format(cell_get_mstyle(cell)), date_conv);
 }
 
 // A constant number has other looks than the one in which it is entered: "5/1" may be seen as "5/1/2026", and $1,200.00 is typed
@@ -461,12 +461,18 @@ static void leave_last_zeros(const SearchReplace &sr, const std::string &number,
         res.new_text = text;
 }
 
-// The commas of 1,250 belong to its look: who replaces commas alone means those of texts.
-static bool are_groups(const std::string &number, const std::vector<ReplacedPiece> &pieces)
+// The comma of 1,250 and the bar of 3/4 belong to the number's look: who replaces such marks alone means those of texts. So does
+// who would leave a part of a fraction that is no number.
+static bool means_texts(const Cell *cell, const std::string &number, const SearchReplaceCellResult &res)
 {
-    return std::ranges::all_of(pieces, [&](const ReplacedPiece &piece) {
-        return number.substr(piece.place, piece.removed) == format_get_thousand();
-    });
+    const bool is_fraction = quantity_of(cell_get_format(cell), cell->value).kind == QuantityKind::FRACTION;
+    const auto is_mark = [&](const ReplacedPiece &piece) {
+        const std::string old = number.substr(piece.place, piece.removed);
+        return old == format_get_thousand() || (is_fraction && old == "/");
+    };
+    const bool is_whole = res.pieces.size() == 1 && res.pieces[0].removed == number.size();
+    return std::ranges::all_of(res.pieces, is_mark) ||
+           (is_fraction && !is_whole && !cell_reads_as_number(cell, *res.new_text, false));
 }
 
 bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCellResult &res)
@@ -494,7 +500,7 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
     if (repl)
         res.new_text = search_replace_string(sr, text, &res.pieces, is_number);
     if (repl && !is_formula && !is_text) {
-        if (is_number && are_groups(text, res.pieces))
+        if (is_number && res.new_text && means_texts(cell, text, res))
             res.new_text.reset();
         if (is_number)
             leave_last_zeros(sr, text, res);

@@ -39,6 +39,10 @@ TEST(SearchReplace, AYearIsThatOfEachDayHoweverItIsWritten)
     EXPECT_EQ(shown, "2/1/27 2027 12/26/25 1/20/27 ");
     ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request("20", "21")))); // no century
     EXPECT_EQ(cell_get_shown_text(book.cell("A1")), "2/1/27");
+    TestBook meetings("12/28/26 14:00 | 12/30/26 9:00:30");
+    ASSERT_FALSE(refused(cmd_search_replace(meetings.wbc, meetings.sheet(), request("2026", "2027"))));
+    EXPECT_EQ(cell_get_shown_text(meetings.cell("A1")) + " " + cell_get_shown_text(meetings.cell("B1")),
+              "12/28/27 14:00 12/30/27 9:00:30");
 }
 
 TEST(SearchReplace, TextsThatLookLikeFormulasStayTexts)
@@ -178,6 +182,7 @@ TEST(SearchReplace, AmountsAreReplacedByTheirDigits)
         {"0", "0", "-none", "-none"},
         {"11:45.3", "11:45.3", "11:46", "11:46.0"},
         {"2 1/4", "2 1", "3", " 3/4"},
+        {"-1 1/2", "-", "", "1 1/2"},
     };
     for (const auto &[typed, search, replace, shown] : cases) {
         TestBook book(typed);
@@ -185,6 +190,16 @@ TEST(SearchReplace, AmountsAreReplacedByTheirDigits)
         EXPECT_EQ(cell_get_shown_text(book.cell("A1")), shown) << typed;
         command_undo(book.wbc);
         EXPECT_EQ(cell_get_shown_text(book.cell("A1")), typed);
+    }
+}
+
+TEST(SearchReplace, FractionsBecomeNoDays)
+{
+    const std::pair<const char *, const char *> cases[] = {{"/", "-"}, {"/", "."}, {" ", ""}, {"3", "4"}, {"3", "13"}};
+    for (const auto &[search, replace] : cases) {
+        TestBook book("Bolts / 3 nuts | 0 3/4 | 1 1/2 | =B1+C1");
+        ASSERT_FALSE(refused(cmd_search_replace(book.wbc, book.sheet(), request(search, replace))));
+        EXPECT_EQ(book.value("D1"), "2.25") << search;
     }
 }
 
