@@ -1,5 +1,6 @@
 #include "charts/axis_scale.h"
 #include "charts/number_format.h"
+#include "core/format/quantity.h"
 #include "core/plugin/module.h"
 #include "plots.h"
 
@@ -72,9 +73,10 @@ void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int d
     const auto is_amount = [](double number) { return std::isfinite(number) && number != 0; };
     if (style_format_is_general(wanted) && std::ranges::none_of(numbers, is_amount))
         return; // no overtime is also 0:00
-    const auto rank = [](const OvFormat *fmt) {
+    const auto rank = [](OvFormat *fmt) {
         const bool is_time = fmt && style_format_is_date_or_time(fmt) && !style_format_is_date(fmt);
-        return !fmt ? 0 : fmt->family == FMT_PERCENTAGE || is_time ? 1 : style_format_is_general(fmt) ? 2 : 3;
+        const bool is_share = fmt && quantity_of(fmt, nullptr).kind == QuantityKind::PERCENTAGE;
+        return !fmt ? 0 : is_share || is_time ? 1 : style_format_is_general(fmt) ? 2 : 3;
     };
     if (rank(wanted) > rank(bounds->fmt))
         bounds->fmt = wanted;

@@ -476,13 +476,18 @@ TEST(Plots, WriteNumbersAsTheirCellsDo)
 
 TEST(Plots, ShowPercentagesOnlyAmongThemselves)
 {
-    TestBook book("5% | 200 | $1000 | | 14:03 | 0\n2% | 100 | $500 | | 9:43 | 0\n1% | 300 | $800 | | 8:00 | 0");
+    TestBook book(
+        "5% | 200 | $1000 | | 14:03 | 0 | =1-A1\n2% | 100 | $500 | | 9:43 | 0 | =1-A2\n1% | 300 | $800 | | 8:00 | 0");
     const struct {
         std::initializer_list<const char *> columns;
         const char *ends;
-    } cases[] = {{{"A1:A3", "D1:D3"}, "0% to 6%"}, {{"A1:A3", "B1:B3"}, "0 to 400"},
-                 {{"B1:B3", "E1:E3"}, "0 to 400"}, {{"F1:F3", "E1:E3"}, "0:00 to 16:00"},
-                 {{"B1:B3", "A1:A3"}, "0 to 400"}, {{"B1:B3", "A1:A3", "C1:C3"}, "$0 to $1,200"}};
+    } cases[] = {{{"A1:A3", "D1:D3"}, "0% to 6%"},
+                 {{"A1:A3", "B1:B3"}, "0 to 400"},
+                 {{"B1:B3", "E1:E3"}, "0 to 400"},
+                 {{"F1:F3", "E1:E3"}, "0:00 to 16:00"},
+                 {{"B1:B3", "A1:A3"}, "0 to 400"},
+                 {{"G1:G3", "B1:B3"}, "0 to 400"},
+                 {{"B1:B3", "A1:A3", "C1:C3"}, "$0 to $1,200"}};
     for (const auto &c : cases) {
         PlotChart chart;
         add_plot(chart, book, "Column", "Columns", c.columns);
