@@ -39,9 +39,13 @@ static void append_int(std::string &target, int64_t value, int width = 0)
     target.append(text, length);
 }
 
-// As "%.*g" does it, several times faster.
+// As "%.*g" does it, several times faster, but that halves are rounded up as people do it: 2461378.5 to 2461379. Many of them lie a
+// little below what was typed.
 static void append_shortest(std::string &target, double value, int precision)
 {
+    constexpr int ALL_DIGITS = 15;
+    if (precision < ALL_DIGITS)
+        value = std::nextafter(value, std::copysign(HUGE_VAL, value));
     char text[64];
     const char *end =
         std::to_chars(text, std::end(text), value, std::chars_format::general, precision < 0 ? 6 : precision).ptr;
