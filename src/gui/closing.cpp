@@ -66,7 +66,8 @@ static int ask(WorkbookControlGUI *wbcg, const Workbook *wb, const Occasion &occ
     if (wb->has_followed) // a person may have changed nothing there
         (explanation += ' ') +=
             _("Some of its formulas follow cells that were moved in another workbook: they will read other cells.");
-    if (const std::string follower = past_moves_follower(wb); !follower.empty())
+    if (const std::string follower = past_moves_follower(wb, PLACES_IN_FILE);
+        !follower.empty() && past_moves_follower(wb, PLACES_NOW).empty())
         (explanation += ' ') += text_printf(_("'%s' was saved with formulas that follow cells moved here: without "
                                               "these changes they read other cells."),
                                             follower.c_str());
@@ -181,6 +182,21 @@ static bool may_end(Ending &ending, WorkbookControlGUI *wbcg, const Occasion &oc
     return true;
 }
 
+// Another workbook would find its cells again if it were opened beside this one.
+static bool may_leave_reader(const Ending &ending, const WorkbookControlGUI *asker)
+{
+    const std::string reader = past_moves_follower(ending.wb, PLACES_NOW);
+    if (reader.empty() || ending.is_shown_elsewhere ||
+        (ending.is_discarded && past_moves_follower(ending.wb, PLACES_IN_FILE).empty()))
+        return true;
+    const std::string question = text_printf(
+        _("'%s' was saved while cells of '%s' stood elsewhere. Unless you open and save it before you close "
+          "this workbook, its formulas will read other cells. Close nevertheless?"),
+        reader.c_str(), workbook_shown_name(ending.wb).c_str());
+    return quadrel_dialog_question_yes_no(wbcg_toplevel(asker ? asker : ending.windows.front()), question.c_str(),
+                                          false);
+}
+
 // Whether what is being typed in the windows could be stored, and nobody keeps a workbook that goes with them.
 static bool all_may_go(const std::vector<WorkbookControlGUI *> &windows, const Occasion &occasion,
                        WorkbookControlGUI *asker)
@@ -214,6 +230,8 @@ static bool all_may_go(const std::vector<WorkbookControlGUI *> &windows, const O
         if (!may_end(*ending, asker ? asker : ending->windows.front(), occasion, ending + 1 != unchanged.begin(),
                      for_all))
             return false;
+    if (!std::ranges::all_of(endings, [&](const Ending &ending) { return may_leave_reader(ending, asker); }))
+        return false;
     // Files that were saved before another workbook got its place name that one as it was called before.
     return std::ranges::none_of(endings, [](const Ending &ending) {
         return !ending.is_discarded && gui_file_has_place(ending.wb) && ending.loses_something() &&

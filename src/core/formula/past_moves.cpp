@@ -20,8 +20,8 @@ namespace
 {
 struct PastMoves {
     std::vector<PastMove> moves;
-    std::unordered_map<std::string, int64_t> places; // its URIs, and since when other files can mean it by them
-    std::vector<std::string> followers; // files that were written with references to where its own has no such cells
+    std::unordered_map<std::string, int64_t> places;  // its URIs, and since when other files can mean it by them
+    std::unordered_map<std::string, int64_t> readers; // files with references to it, and when they were written
 };
 } // namespace
 
@@ -56,6 +56,15 @@ void past_move_note(const QdlExprRelocateInfo &move, const QdlExprRelocateInfo &
         });
 }
 
+const PastMove *past_move_of(const Workbook *wb, uint64_t change)
+{
+    const auto known = past.find(wb);
+    if (known == past.end())
+        return nullptr;
+    const auto found = std::ranges::find(known->second.moves, change, &PastMove::change);
+    return found == known->second.moves.end() || !found->move.origin_sheet ? nullptr : &*found;
+}
+
 void past_deletion_note(Sheet *sheet, uint64_t change)
 {
     past[sheet->workbook].moves.push_back({.change = change, .sheet = sheet, .made = now()});
@@ -71,11 +80,9 @@ void past_moves_file_written(const Workbook *wb)
 {
     const int64_t time = written[wb->file_stamp] = now();
     past[wb].places.try_emplace(wb->uri.value_or(""), time);
-    past[wb].followers.clear();
     for (const Workbook *read : qdl_app_workbook_list())
-        if (read != wb && wb->uri && !MovesBetween::now_and_file(read).empty() &&
-            std::ranges::count(workbook_readers(read), wb))
-            past[read].followers.push_back(*wb->uri);
+        if (read != wb && wb->uri && std::ranges::count(workbook_readers(read), wb))
+            past[read].readers[*wb->uri] = time;
 }
 
 static int64_t file_time(const Workbook *wb)
@@ -110,10 +117,14 @@ void past_moves_forget(const Workbook *wb)
     past.erase(wb);
 }
 
-std::string past_moves_follower(const Workbook *wb)
+std::string past_moves_follower(const Workbook *wb, PlacesOfCells places)
 {
-    for (const std::string &uri : past[wb].followers)
-        if (std::ranges::none_of(qdl_app_workbook_list(), [&](const Workbook *open) { return open->uri == uri; }))
+    const int64_t end = places == PLACES_NOW ? now() : file_time(wb);
+    const auto is_open = [](const std::string &uri) {
+        return std::ranges::find(qdl_app_workbook_list(), uri, &Workbook::uri) != qdl_app_workbook_list().end();
+    };
+    for (const auto &[uri, time] : past[wb].readers)
+        if (!is_open(uri) && MovesBetween(wb, time, end).takes_back())
             return ov_basename_from_uri(uri.c_str()).value_or(uri);
     return "";
 }
@@ -136,7 +147,7 @@ MovesBetween MovesBetween::now_and_file(const Workbook *wb)
     return MovesBetween(wb, now(), file_time(wb));
 }
 
-static BrokenReferences broken_by(const PastMove &past)
+BrokenReferences broken_by(const PastMove &past)
 {
     return {.change = past.change, .back = &past.back, .keep_places = !past.move.closes_up};
 }

@@ -8,6 +8,7 @@
 
 #include "core/formula/rewrite.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -15,6 +16,7 @@
 
 // `back` is the reverse of the move; `change` is the number under which broken references are repaired.
 void past_move_note(const QdlExprRelocateInfo &move, const QdlExprRelocateInfo &back, uint64_t change);
+const struct PastMove *past_move_of(const Workbook *wb, uint64_t change); // null: it isn't known, or no cells moved
 void past_deletion_note(Sheet *sheet, uint64_t change);
 void past_name_note(Sheet *sheet, const char *new_name); // before it gets that
 void past_moves_file_written(const Workbook *wb); // where others may have read another file until it first came there
@@ -28,8 +30,10 @@ void past_moves_undo(const Workbook *wb, size_t begin, size_t end);
 Sheet *past_sheet_by_name(const Workbook *wb, const char *name, const Workbook *reader);
 void past_moves_follow(Workbook *reader);   // which was opened from its file just now
 void past_moves_forget(const Workbook *wb); // it closes
-// A workbook that was saved and closed since cells have moved here that aren't saved: it would read others if they didn't. "": none.
-std::string past_moves_follower(const Workbook *wb);
+// A workbook that was saved and closed while cells stood elsewhere than they do now, or than the file has them: it would read others.
+// "": none.
+enum PlacesOfCells { PLACES_NOW, PLACES_IN_FILE };
+std::string past_moves_follower(const Workbook *wb, PlacesOfCells places);
 
 struct PastMove {
     QdlExprRelocateInfo move = {}, back = {}; // without a sheet: nothing has moved
@@ -41,6 +45,8 @@ struct PastMove {
     bool breaks_late = false; // references of a workbook that was opened afterwards
 };
 
+BrokenReferences broken_by(const PastMove &past); // what it breaks in a workbook that is opened later
+
 // The way of others' references to a workbook from one time to another.
 class MovesBetween {
 public:
@@ -48,6 +54,7 @@ public:
     static MovesBetween now_and_file(const Workbook *wb); // back to when this was written
 
     bool empty() const { return steps.empty(); }
+    bool takes_back() const { return std::ranges::any_of(steps, &Step::is_back); }
     void take(Dependent *dep) const; // which is unlinked when its references change
     // Of one workbook, or of all others when it is null.
     void take_names_and_rules(const Workbook *reader) const;

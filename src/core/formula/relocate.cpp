@@ -421,11 +421,19 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *move)
 static void repair(uint64_t change, const Workbook *home, const Workbook *partner)
 {
     const QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_REPAIR, .change = change};
+    QdlExprRewriteInfo at_place = request;
+    const PastMove *past = past_move_of(home, change);
+    BrokenReferences broken = past ? broken_by(*past) : BrokenReferences();
+    if (past) {
+        at_place.relocate = past->move;
+        at_place.broken = &broken;
+    }
     for (Dependent *dep : dependents_to_repair(change)) {
         const Workbook *wb = dep->sheet->workbook;
         if (dependent_type(dep) == DEPENDENT_SAVED_CELL && (wb == home || wb == partner))
             continue;
-        const OwnedExpr whole(qdl_expr_rewrite(dep->expression, &request));
+        eval_pos_init_dep(&at_place.pos, dep);
+        const OwnedExpr whole(qdl_expr_rewrite(dep->expression, &at_place));
         if (!whole)
             continue;
         dependent_set_expr(dep, whole.get());

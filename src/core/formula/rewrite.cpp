@@ -376,13 +376,16 @@ static QdlExpr *turn(const QdlExpr *node, const CellPos &from, const CellPos &to
     return names_a_cell(a) && names_a_cell(b) ? qdl_expr_new_constant(value_new_cellrange_unsafe(&a, &b)) : invalid();
 }
 
+static bool is_broken_here(const QdlExpr *node, const QdlExprRewriteInfo &info);
+
 static QdlExpr *follow_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
 {
     switch (info.kind) {
     case QDL_EXPR_REWRITE_REPAIR:
-        return node->oper == QDL_EXPR_OP_CONSTANT && node->original && node->change == info.change
-                   ? qdl_expr_ref(node->original)
-                   : nullptr;
+        if (node->oper != QDL_EXPR_OP_CONSTANT || !node->original || node->change != info.change)
+            return nullptr;
+        return is_broken_here(node, info) ? qdl_expr_ref(node->original)
+                                          : qdl_expr_new_constant(value_dup(node->constant));
     case QDL_EXPR_REWRITE_NAME:
         return node->oper == QDL_EXPR_OP_NAME ? look_up_again(node, info) : nullptr;
     case QDL_EXPR_REWRITE_OTHER_NAME:
@@ -450,6 +453,33 @@ static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info
         info.broken->any = true;
     }
     return followed.release();
+}
+
+static std::optional<RangeRef> reads(const QdlExpr *leaf)
+{
+    if (leaf->oper == QDL_EXPR_OP_CELLREF)
+        return RangeRef{leaf->ref, leaf->ref};
+    return leaf->oper == QDL_EXPR_OP_CONSTANT && leaf->constant->type == VALUE_CELLRANGE
+               ? std::optional(leaf->constant->v_range)
+               : std::nullopt;
+}
+
+// Whether the change left this of the original. A shortened reference may have been copied since: further down it names other
+// cells, and goes on to. One that never was shortened, for it was read later, has followed the cells back.
+static bool is_broken_here(const QdlExpr *node, const QdlExprRewriteInfo &info)
+{
+    if (!info.broken || node->constant->type == VALUE_ERROR)
+        return true;
+    const auto followed = [&](const QdlExpr *leaf, const QdlExprRelocateInfo &move) {
+        QdlExpr *next = follow_leaf(leaf, {.kind = QDL_EXPR_REWRITE_RELOCATE, .pos = info.pos, .relocate = move});
+        return OwnedExpr(next ? next : qdl_expr_ref(const_cast<QdlExpr *>(leaf)));
+    };
+    const auto is_same = [](const QdlExpr *a, const QdlExpr *b) {
+        const auto x = reads(a), y = reads(b);
+        return x ? y && rangeref_equal(&*x, &*y) : !y;
+    };
+    return is_same(followed(node, info.relocate).get(), followed(node->original, info.relocate).get()) ||
+           is_same(node, followed(node->original, *info.broken->back).get());
 }
 
 QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo)

@@ -62,7 +62,7 @@ struct QdlExprRewriteInfo {
     QdlExprRewriteKind kind;
     EvalPos pos = {};                   // where the expression stands, before a move
     QdlExprRelocateInfo relocate = {};  // the move
-    BrokenReferences *broken = nullptr; // or null; for moves, and sheets that go
+    BrokenReferences *broken = nullptr; // or null; for moves, sheets that go, and the repair of a formula after a move
     // For rows or columns that come or go: whether a relative reference to these cells goes on meaning the neighbour. Null: never.
     const std::function<bool(const Range &read)> *stays = nullptr;
     OwnedExpr *latest = nullptr;  // or null; the last reference that a move made: the next one, when alike, shares it

@@ -364,7 +364,7 @@ void workbook_links_renamed(Workbook *wb)
     for (const Dependent *dep : outside_readers(wb))
         if (!dependent_is_copy(dep))
             sheet_set_dirty(dep->sheet, true);
-        else if (dependent_type(dep) == DEPENDENT_SAVED_CELL && dep->sheet->workbook) // it may be closed
+        else if (dependent_type(dep) == DEPENDENT_SAVED_CELL)
             workbook_has_changed(dep->sheet->workbook);
     for (const Sheet *sheet : wb->sheets)
         if (sheet->deps)

@@ -229,7 +229,7 @@ bool workbook_is_dirty(const Workbook *wb)
 
 void workbook_has_changed(Workbook *wb)
 {
-    if (!wb->can_undo_changes)
+    if (wb && !wb->can_undo_changes)
         wb->steps_from_saved.reset();
 }
 

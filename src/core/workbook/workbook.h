@@ -121,7 +121,7 @@ void workbook_set_placeholder(Workbook *wb, bool is_placeholder);
 
 void workbook_set_dirty(Workbook *wb, bool is_dirty);
 bool workbook_is_dirty(const Workbook *wb);
-void workbook_has_changed(Workbook *wb); // for what marks a part of it as dirty
+void workbook_has_changed(Workbook *wb); // for what marks a part of it as dirty; null: it has closed since
 bool workbook_is_pristine(const Workbook *wb);
 bool workbook_enable_recursive_dirty(Workbook *wb, bool enable); // the setting before
 

@@ -453,6 +453,25 @@ TEST(Links, FindCellsAgainThatCameInAndWentMeanwhile)
     EXPECT_EQ(orders.value("A1"), "4");
 }
 
+// Rows at the end of a sum went away, and it was copied: beside it, and further down.
+TEST(Links, OfCopiesAreWholeWhenRowsComeBack)
+{
+    TestBook prices("1 | 10\n2 | 20\n3 | 30\n4 | 40\n5 | 50\n6 | 60\n7 | 70"), orders;
+    orders.type("A1", ("=SUM(" + link_to(prices, "Sheet1!A1:A3)")).c_str());
+    (void)cmd_delete_rows(prices.wbc, prices.sheet(), 2, 2); // 3 and 4
+    for (const char *place : {"B1", "A3"}) {
+        copy(orders, "A1");
+        paste(orders, place);
+    }
+    EXPECT_EQ(orders.value("A3"), "11"); // 5 and 6, which it goes on to mean
+    for (int i = 0; i < 2; ++i) {
+        command_undo(prices.wbc);
+        EXPECT_EQ(orders.value("A1") + " " + orders.value("B1") + " " + orders.value("A3"), "6 60 11");
+        command_redo(prices.wbc);
+        EXPECT_EQ(orders.value("A1") + " " + orders.value("B1") + " " + orders.value("A3"), "3 30 11");
+    }
+}
+
 TEST(Undo, LeavesAloneWhatTheOtherWorkbookHasLostSince)
 {
     TestBook prices("5 | 6"), orders;

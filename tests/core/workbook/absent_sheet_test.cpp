@@ -11,6 +11,7 @@
 #include "core/file/xml_format.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
+#include "core/formula/past_moves.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/style/sheet_style.h"
@@ -20,6 +21,7 @@
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
+#include "support/command_input.h"
 #include "support/recording_context.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
@@ -195,12 +197,16 @@ TEST_F(Links, FollowAWorkbookToItsNewPlaceAndSheetsToTheirNewNames)
     {
         TestBook left("1");
         left.type("A1", formula("Sheet1!A2").c_str());
-        const Range from = {{0, 0}, {0, 0}}, to = {{3, 3}, {3, 3}};
-        qdl_app_clipboard_cut_copy(left.wbc, true, sheet_get_view(left.sheet(), left.wbv), &from, false);
-        const PasteTarget target = {old->sheet(), to, PASTE_ALL};
-        cmd_paste(old->wbc, &target);
+        cut(left, "A1");
+        paste(*old, "D4");
     }
     cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "Again");
+    EXPECT_EQ(old->entered("D4"), formula("Again!A2"));
+    for (const char *from : {"A2", "B3"}) { // the cell itself, and another one over it
+        cut(book, from);
+        paste(book, from == std::string("A2") ? "C5" : "A2");
+        command_undo(book.wbc);
+    }
     EXPECT_EQ(old->entered("D4"), formula("Again!A2"));
     cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "Sheet1");
 
@@ -745,6 +751,31 @@ TEST_F(Links, OfAClosedFileTakeNoNeighbourForADeletedCell)
         .origin = {{0, 2}, {0, 2}}, .origin_sheet = book->sheet(), .target_sheet = book->sheet(), .row_offset = -1};
     (void)cmd_paste_cut(book->wbc, &up, true, nullptr);
     EXPECT_EQ(results(), "#REF! 30");
+}
+
+// A row comes in, a reader is saved and closed, and the row goes again.
+TEST_F(Links, OfAClosedFileAreKnownToReadOtherCellsAfterAnUndo)
+{
+    TestBook book("3\n5\n7");
+    save(book, prices);
+    const auto followers = [&] {
+        return past_moves_follower(book.wb, PLACES_NOW) + "|" + past_moves_follower(book.wb, PLACES_IN_FILE);
+    };
+    {
+        TestBook reader;
+        reader.type("A1", formula("Sheet1!A2").c_str());
+        save(reader, orders);
+        EXPECT_EQ(followers(), "|");
+        cmd_insert_rows(book.wbc, book.sheet(), 1, 1);
+        save(reader, orders);
+    }
+    EXPECT_EQ(followers(), "|" + std::string(orders)); // if the row isn't saved
+    command_undo(book.wbc);
+    EXPECT_EQ(followers(), orders + std::string("|") + orders);
+    const auto again = open(orders);
+    EXPECT_EQ(again->value("A1"), "5");
+    save(*again, orders);
+    EXPECT_EQ(followers(), "|");
 }
 
 TEST_F(Links, ReadTheSavedCellsAlsoWhenSomebodyElseHasWrittenTheFile)
