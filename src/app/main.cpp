@@ -6,6 +6,7 @@
 #include "charts/charts.h"
 #include "charts/style_editor.h"
 #include "core/file/open_save.h"
+#include "core/file/text_format.h"
 #include "core/plugin/plugin.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet_update.h"
@@ -171,6 +172,8 @@ static bool open_first_windows(const char *program)
     const Ref ioc(io_context_gtk_new());
     pump_pending_events();
     plugins_init(QDL_CMD_CONTEXT(ioc.get()));
+    if (options.quit) // nobody is there to answer
+        stf_set_wizards({});
     const bool opened = open_files(ioc.get());
     if (options.quit || quit_while_opening)
         return false;

@@ -25,7 +25,7 @@ void dialogs_init()
             },
         .hyperlink = [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); },
     };
-    stf_set_wizards({stf_dialog, stf_export_dialog});
+    stf_set_wizards({stf_dialog, stf_export_dialog, stf_dialog_columns});
     comment_view_edit = [](SheetControl *sc, const CellPos *pos) {
         if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
             dialog_cell_comment(wbcg, sc->sheet, pos);

@@ -53,6 +53,29 @@ TEST_F(DialogTest, TextsFromElsewhereAreReadAsAPersonSays)
     EXPECT_EQ(rows, expected);
 }
 
+// A title isn't parted where columns begin, unless somebody chooses these, and may have more texts than there are columns.
+TEST_F(DialogTest, ColumnsThatWereFoundAreShownFirst)
+{
+    RealWindow window;
+    const std::string text = "Stock   Sheet 1   2026\n\nAnn      12\nBob Fox   7\nEve      11\n";
+    const auto press_behind_columns = [](GtkWidget *dialog) {
+        auto *view = GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(widget_by_id(dialog, "fixed_data_container"))));
+        GdkEventButton event = {};
+        event.type = GDK_2BUTTON_PRESS;
+        event.button = 1;
+        event.window = gtk_widget_get_window(dialog);
+        gboolean handled;
+        g_signal_emit_by_name(gtk_tree_view_column_get_button(gtk_tree_view_get_column(view, 2)), "button-press-event",
+                              &event, &handled);
+    };
+    const Steps steps{{press_behind_columns, press("forward_button"), press("finish_button")}};
+    const auto import = stf_dialog_columns(nullptr, nullptr, "a.txt", text);
+    ASSERT_TRUE(import);
+    const std::vector<StfRow> expected = {
+        {"Stock", "Sheet 1", "2026"}, {}, {"Ann", "12"}, {"Bob Fox", "7"}, {"Eve", "11"}};
+    EXPECT_EQ(stf_parse_general(import->parseoptions.get(), import->text, 100), expected);
+}
+
 TEST_F(DialogTest, TextsAreReadInTheEncodingThatTheyHave)
 {
     RealWindow window;

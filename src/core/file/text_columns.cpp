@@ -43,6 +43,47 @@ static bool has_month(const std::string &pair)
     return atoi(&pair[format_month_before_day() ? 0 : pair.find_first_of("/-") + 1]) <= MONTHS;
 }
 
+// "1.2.10" and "01.12.", which may be days, but not "7.8.1895"
+static bool is_numbered(std::string_view text)
+{
+    constexpr size_t YEAR = 4;
+    return text.size() - text.rfind('.') <= YEAR && std::ranges::count(text, '.') > 1 && text.find("..") == text.npos &&
+           g_ascii_isdigit(text[0]) && text.find_first_not_of("0123456789.") == text.npos;
+}
+
+// How much a text tells that its column has no days: "1.2.9" is none, "44.09.40" and "01.13." may be slips, and "29.02." waits for its year.
+static size_t against_days(const std::string &numbered)
+{
+    constexpr int DAYS = 31, MONTHS = 12;
+    const int day = atoi(numbered.c_str()), month = atoi(&numbered[numbered.find('.') + 1]);
+    if ((!numbered.ends_with('.') && numbered[numbered.size() - 2] == '.') || std::ranges::count(numbered, '.') > 2)
+        return 2;
+    return day > DAYS || month > MONTHS || (day > 0 && month == 0);
+}
+
+// "50-99" and "100-999"
+static bool is_range(std::string_view text)
+{
+    const size_t dash = text.find('-');
+    return dash != text.npos && dash > 0 && g_ascii_isdigit(text[0]) && g_ascii_isdigit(text.back()) &&
+           text.find_first_not_of("0123456789., -") == text.npos;
+}
+
+// "300-" and "1.200-", unlike the mark "2-", the years "2019-" and the price "149.-"
+static bool is_large_amount(std::string text_with_sign_behind)
+{
+    constexpr size_t SHORTEST = 3, YEAR = 4;
+    text_with_sign_behind.pop_back();
+    if (!g_ascii_isdigit(text_with_sign_behind.back()))
+        return false;
+    for (const std::string_view mark : {std::string_view(format_get_thousand()), std::string_view(" ")})
+        for (size_t at; !mark.empty() && (at = text_with_sign_behind.find(mark)) != std::string::npos;)
+            text_with_sign_behind.erase(at, mark.size());
+    const bool is_year = text_with_sign_behind.size() == YEAR &&
+                         (text_with_sign_behind.starts_with("19") || text_with_sign_behind.starts_with("20"));
+    return are_digits(text_with_sign_behind) && text_with_sign_behind.size() >= SHORTEST && !is_year;
+}
+
 void TextColumns::add_number(Column &column, Cell *cell, const std::string &text)
 {
     const std::string size = text.substr(text.starts_with('-'));
@@ -77,6 +118,11 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
     Column &column = columns[size_t(col)];
     column.is_exchanged |= !has_country && chosen && has_other_order(chosen);
     column.has_number |= cell_is_number(cell) && !(cell->value->fmt && style_format_is_date_or_time(cell->value->fmt));
+    column.has_range |= is_text(cell) && is_range(text);
+    if (is_numbered(text) && (is_text(cell) || (cell->value->fmt && style_format_is_date(cell->value->fmt)))) {
+        column.numbered.emplace_back(cell, text);
+        column.against_days += is_text(cell) ? against_days(text) : 0;
+    }
     if (std::string exchanged = with_day_and_month_exchanged(text); !exchanged.empty()) {
         column.exist_here &= !is_text(cell);
         column.exchanged.emplace_back(cell, std::move(exchanged));
@@ -88,10 +134,10 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
     } else if (lacks_year(cell)) {
         column.yearless.emplace_back(cell, text);
     } else if (text.ends_with('-') && g_ascii_isdigit(text[0])) {
-        if (is_text(cell))
+        has_sign_behind |= !is_text(cell) && value_get_as_float(cell->value) < 0; // not "149,-"
+        column.large_behind += is_large_amount(text);
+        if (is_text(cell) && g_ascii_isdigit(text[text.size() - 2])) // not "149.-"
             signs_behind.emplace_back(cell, text);
-        else
-            has_sign_behind |= value_get_as_float(cell->value) < 0; // unlike "149,-"
     } else if (is_text(cell) && text.starts_with('(') && text.ends_with(')') && text[1] != '0' &&
                are_digits(std::string_view(text).substr(1, text.size() - 2))) {
         column.in_brackets.emplace_back(cell, text);
@@ -129,7 +175,10 @@ static void make_texts(const TextFields &fields)
 
 void TextColumns::settle_signs(const QdlDateConventions *date_conv) const
 {
-    if (!has_sign_behind)
+    const auto has_amount = [](const Column &column) { // below "50-99", "100-" is a hundred and more
+        return column.large_behind > (column.has_number ? 0 : 1) && !column.has_range;
+    };
+    if (!has_sign_behind && std::ranges::none_of(columns, has_amount))
         return;
     for (const auto &[cell, text] : signs_behind) {
         OwnedValue value(stf_field_value("-" + text.substr(0, text.size() - 1), nullptr, date_conv));
@@ -234,6 +283,8 @@ void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) 
         else
             join_years(column.pairs, date_conv, forms);
         join_years(column.yearless, date_conv, forms);
+        if (column.against_days > 1 && !is_slip(column.against_days, column.numbered.size()))
+            make_texts(column.numbered);
         if (column.fraction)
             read_like_others(column.pairs, column.fraction.get(), date_conv, forms);
         if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))

@@ -8,8 +8,9 @@
 //   were chosen: "5/6" may be a class.
 // - Days without their year are in the nearest one, as if they were typed, but all in the present one where they follow one another
 //   only there.
+// - "1.2.10" is no day where more than a few of its column are such as 1.2.9: positions of an offer, or versions.
 // - "1.250" is no thousand where its column has "0.525" or "21.5", which were written with another country's point.
-// - Who writes "100,00-" writes "34-" as well. In other files that may be a mark.
+// - Who writes "100,00-", or "300-" and "1.200-", writes "34-" as well. In other files that may be a mark.
 // - "12:02" is minutes and seconds where most of its column are such as "11:45.3", and "3/4" no day where it has "1 1/4".
 // - "(250)" is below 0 in a column that has other numbers. Elsewhere it may count paragraphs.
 
@@ -43,6 +44,8 @@ private:
         size_t no_days = 0; // of the pairs
         bool has_day = false;
         TextFields yearless; // other days that lack their year
+        TextFields numbered; // days with points, and what looks like them
+        size_t against_days = 0;
         TextFields thousands;
         size_t no_thousands = 0;
         bool has_fraction = false;     // such as "0.525" or "1,250.500", which is never a slip
@@ -51,6 +54,8 @@ private:
         TextFields times; // that have hours
         TextFields in_brackets;
         bool has_number = false; // of any other kind but a day
+        size_t large_behind = 0; // numbers with their sign behind that are no marks
+        bool has_range = false;
     };
     void add_number(Column &column, Cell *cell, const std::string &text);
     void settle_signs(const QdlDateConventions *date_conv) const;

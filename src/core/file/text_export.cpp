@@ -192,7 +192,7 @@ static std::string text_of(const StfExportOptions &options, Cell *cell, const Sh
         return "";
     if (options.format_mode) {
         cell_bring_up_to_date(cell);
-        return cell_get_shown_text(cell);
+        return cell_get_text_for_others(cell, cell_get_mstyle(cell));
     }
     if (value_type_is_number(cell->value->type)) {
         if (std::string text = forms.text(cell); !text.empty())

@@ -86,12 +86,18 @@ static std::optional<std::string> read_all(IOContext *ioc, GsfInput *input)
     return std::nullopt;
 }
 
-static Sheet *sheet_for(Workbook *wb, GsfInput *input)
+static std::string name_of(GsfInput *input)
 {
     const char *name = gsf_input_name(input);
     const OwnedText base(g_path_get_basename(name ? name : _("Sheet")));
-    const OwnedText readable(g_filename_display_name(base.get()));
-    Sheet *sheet = sheet_new(wb, readable.get());
+    return OwnedText(g_filename_display_name(base.get())).get();
+}
+
+// Only when all is known: formulas of other workbooks may wait for it.
+static Sheet *sheet_for(const WorkbookView *wbv, const std::string &name)
+{
+    Workbook *wb = wb_view_workbook(wbv);
+    Sheet *sheet = sheet_new(wb, name.c_str());
     workbook_sheet_attach(wb, sheet, nullptr);
     return sheet;
 }
@@ -141,24 +147,6 @@ static bool probe_csvtab(QdlFileOpener *, GsfInput *input, ProbeLevel level)
            (start && text.find('\0') == std::string_view::npos && !text.starts_with("%PDF-")); // which begins as a text
 }
 
-static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv,
-                                          GsfInput *input)
-{
-    g_return_if_fail(context != nullptr);
-    g_return_if_fail(wbv != nullptr);
-    const std::optional<std::string> data = read_all(context, input);
-    if (!data)
-        return;
-    std::string text;
-    // The saver writes UTF-8 in any locale, and hardly another text is valid as such.
-    if (!qdl_guess_encoding(*data, enc ? enc : "UTF-8", &text))
-        return import_failed(context, _("That file is not in the given encoding."));
-    show_reading(context);
-    const OwnedParseOptions po(stf_parse_options_guess(text, is_named(input, ".csv") ? STF_FROM_TABLE : STF_FROM_TEXT));
-    fill_sheet(context, po.get(), std::string_view(text).substr(stf_separator_line(text)),
-               sheet_for(wb_view_workbook(wbv), input));
-}
-
 // The rows of each imported column, and the format that was chosen for it.
 static void each_column_format(const StfImport &import, int rows,
                                const std::function<void(const Range &column, StyleFormat *format)> &handler)
@@ -181,6 +169,36 @@ void stf_dialog_result_attach_formats_to_cr(const StfImport &import, CellRegion 
     });
 }
 
+static void fill_as_chosen(IOContext *context, const StfImport &import, Sheet *sheet)
+{
+    each_column_format(import, import.rowcount, [&](const Range &column, StyleFormat *format) {
+        sheet_style_apply_range(sheet, &column, mstyle_new_with_format(format));
+    });
+    fill_sheet(context, import.parseoptions.get(), import.text, sheet);
+}
+
+static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv,
+                                          GsfInput *input)
+{
+    g_return_if_fail(context != nullptr);
+    g_return_if_fail(wbv != nullptr);
+    const std::optional<std::string> data = read_all(context, input);
+    if (!data)
+        return;
+    std::string text;
+    // The saver writes UTF-8 in any locale, and hardly another text is valid as such.
+    if (!qdl_guess_encoding(*data, enc ? enc : "UTF-8", &text))
+        return import_failed(context, _("That file is not in the given encoding."));
+    show_reading(context);
+    const StfOrigin origin = is_named(input, ".csv") ? STF_FROM_TABLE : STF_FROM_TEXT;
+    const OwnedParseOptions po(stf_parse_options_guess(text, origin));
+    const std::string name = name_of(input);
+    if (!wizards.look || !stf_is_lined_up(po.get(), text, origin))
+        fill_sheet(context, po.get(), std::string_view(text).substr(stf_separator_line(text)), sheet_for(wbv, name));
+    else if (const auto import = wizards.look(window_of(context), enc, name.c_str(), *data))
+        fill_as_chosen(context, *import, sheet_for(wbv, name));
+}
+
 static void stf_read_workbook(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv, GsfInput *input)
 {
     if (!wizards.import)
@@ -188,18 +206,9 @@ static void stf_read_workbook(QdlFileOpener *, const char *enc, IOContext *conte
     const std::optional<std::string> data = read_all(context, input);
     if (!data)
         return;
-    Workbook *wb = wb_view_workbook(wbv);
-    Sheet *sheet = sheet_for(wb, input);
-    const std::optional<StfImport> import =
-        wizards.import(window_of(context), enc, false, nullptr, sheet->name_unquoted.c_str(), *data);
-    if (!import) {
-        workbook_sheet_detach(wb, sheet, true);
-        return;
-    }
-    each_column_format(*import, import->rowcount, [&](const Range &column, StyleFormat *format) {
-        sheet_style_apply_range(sheet, &column, mstyle_new_with_format(format));
-    });
-    fill_sheet(context, import->parseoptions.get(), import->text, sheet);
+    const std::string name = name_of(input);
+    if (const auto import = wizards.import(window_of(context), enc, false, nullptr, name.c_str(), *data))
+        fill_as_chosen(context, *import, sheet_for(wbv, name));
 }
 
 // ---- Writing

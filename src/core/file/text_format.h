@@ -1,7 +1,7 @@
 // Delimited text as a file format.
 //
-// Separated values are read and written without a question. What can be configured goes through wizards, which the
-// floor of the dialogs fills in.
+// Separated values are read and written without a question. Where blanks line up columns, which may be meant otherwise, people see
+// them before a file opens. What can be configured goes through wizards, which the floor of the dialogs fills in.
 
 #pragma once
 
@@ -28,6 +28,9 @@ struct StfWizards {
     std::optional<StfImport> (*import)(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
                                        const char *locale, const char *source, std::string_view data);
     std::optional<StfExportOptions> (*export_sheets)(QdlCmdContext *window, Workbook *wb);
+    // Shows the columns that were found in a file that is being opened, also before there is a window.
+    std::optional<StfImport> (*look)(QdlCmdContext *window, const char *encoding, const char *source,
+                                     std::string_view data);
 };
 void stf_set_wizards(const StfWizards &wizards);
 const StfWizards &stf_get_wizards();

@@ -1,9 +1,11 @@
 #include "core/file/text_lined_up.h"
 #include "core/format/recognise.h"
+#include "core/format/typed_digits.h"
 
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -132,7 +134,7 @@ static bool is_comma_of_number(std::string_view record, size_t comma)
     const size_t word = record.find_last_of(bounds, comma - 1) + 1;
     const std::string_view before = record.substr(word, comma - word), behind = record.substr(comma + 1);
     return number.size() < record.size() && begin + number.size() > comma + 1 &&
-           number.find(',') == number.rfind(',') && (read(number) || is_lined_up(record)) && !is_moment(before) &&
+           (read(number) || (number.find(',') == number.rfind(',') && is_lined_up(record))) && !is_moment(before) &&
            !is_moment(behind.substr(0, behind.find_first_of(bounds)));
 }
 
@@ -223,6 +225,7 @@ static bool has_heading_with_commas(const StfParseOptions &po, std::string_view 
 {
     const auto is_letter = [](char c) { return g_ascii_isalpha(c) || guchar(c) >= 0x80; };
     size_t commas = 0;
+    bool has_title = false;
     ptrdiff_t records = 0, alike = 0;
     for (size_t count = 0; !data.empty() && count < ENOUGH; ++count) {
         const StfRecord record = stf_parse_take_record(&po, data);
@@ -235,10 +238,11 @@ static bool has_heading_with_commas(const StfParseOptions &po, std::string_view 
         if (commas > 0) {
             ++records;
             alike += record.separators.size() == commas;
-        } else if (!record.separators.empty()) {
-            if (!is_heading_with_commas(record, is_named_table))
-                return false;
+        } else if (is_heading_with_commas(record, is_named_table) &&
+                   (!has_title || record.text.find_first_of("0123456789") == record.text.npos)) {
             commas = record.separators.size();
+        } else {
+            has_title |= !record.separators.empty(); // it may have commas, too
         }
     }
     return commas > 0 && alike * 2 >= records;
@@ -355,6 +359,14 @@ static bool has_numbers_below_first(std::string_view data)
     return has_numbers;
 }
 
+// "Olive oil 3.20" is a row whose name has a blank, "Sales in May 2026" a title.
+static bool ends_in_amount(std::string_view text)
+{
+    const std::string_view last = text.substr(text.rfind(' ') + 1);
+    const bool is_year = last.size() == 4 && (last.starts_with("19") || last.starts_with("20")) && are_digits(last);
+    return !is_year && read(last);
+}
+
 // `a "b c"`, as a program writes it that parts cells by blanks.
 static bool has_quoted_texts(std::string_view data)
 {
@@ -387,12 +399,68 @@ static Division divide_at_single_blanks(std::string_view data, bool is_named_tab
             division.options.titles = titles;
             return division;
         }
+        if (ends_in_amount(first))
+            return {};
         if (!is_title)
             blanks.insert(std::ranges::count(first, ' '));
         titles += lines;
         data = below;
     }
     return {};
+}
+
+static constexpr double SOME_ROWS = 0.25, MOST_ROWS = 0.75;
+
+// Of the rows that these options part, or of all where they part none, those in which wide blanks stand between two texts of a cell.
+static double part_with_gaps(StfParseOptions *po, std::string_view data)
+{
+    constexpr int SOME = 1000;
+    const auto has_gap = [](const std::string &cell) {
+        const size_t gap = cell.find("  ", cell.find_first_not_of(' '));
+        return gap != cell.npos && !strchr(".!?:", cell[gap - 1]) && cell.find_first_not_of(' ', gap) != cell.npos;
+    };
+    std::vector<StfRow> rows = stf_parse_general(po, data, SOME);
+    const size_t least = po->separator_chars.empty() ? 1 : 2; // cells: titles have one
+    std::erase_if(rows, [&](const StfRow &row) { return row.size() < least; });
+    if (least > 1 && !rows.empty() && std::ranges::none_of(rows.front(), has_gap)) // "Name,Town,Paid"
+        return 0;
+    const auto with_gaps =
+        std::ranges::count_if(rows, [&](const StfRow &row) { return std::ranges::any_of(row, has_gap); });
+    return with_gaps > 1 ? double(with_gaps) / double(rows.size()) : 0;
+}
+
+// Whether texts behind wide blanks begin or end below each other, unlike the names in "7;John  Smith;Leeds".
+static bool are_below_each_other(std::string_view data)
+{
+    const StfParseOptions plain;
+    std::map<int, ptrdiff_t> begins, ends;
+    ptrdiff_t lines = 0;
+    stf_parse_each_line(&plain, data, int(ENOUGH), [&](std::string_view line) {
+        const std::vector<StfWord> words = stf_words(line, {});
+        bool is_behind_gap = false;
+        for (size_t i = 1; i < words.size(); ++i) {
+            const bool has_gap = words[i].begin - words[i - 1].end > 1;
+            is_behind_gap |= has_gap;
+            begins[words[i].begin] += has_gap;
+            ends[words[i].end] += is_behind_gap && (i + 1 == words.size() || words[i + 1].begin - words[i].end > 1);
+        }
+        lines += is_behind_gap;
+    });
+    const auto are_most = [&](const std::map<int, ptrdiff_t> &places) {
+        return !places.empty() && std::ranges::max(places | std::views::values) * 2 > lines;
+    };
+    return are_most(begins) || are_most(ends);
+}
+
+bool stf_is_lined_up(StfParseOptions *po, std::string_view data, StfOrigin origin)
+{
+    const std::string &separators = po->separator_chars;
+    if (po->parsetype == PARSE_TYPE_FIXED || separators.find(' ') != separators.npos ||
+        std::ranges::count(po->separator_strings, "  "))
+        return true;
+    const bool is_surely_separated = separators == "\t" || (origin == STF_FROM_TABLE && !separators.empty());
+    return !is_surely_separated && part_with_gaps(po, data) >= (separators.empty() ? SOME_ROWS : MOST_ROWS) &&
+           (separators.empty() || are_below_each_other(data));
 }
 
 StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin)
@@ -421,13 +489,20 @@ StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin
         best = divide(data, best.options.separator_chars + ' ', is_named_table);
     if (best.spared * (best.is_written ? 2 : 10) >= best.separators)
         best = {};
+    // "Huber,Karl      168,50" has its comma in all lines, but wide blanks part the columns.
+    Division torn;
+    if (best.agreeing > 0 && blanks_part && !is_named_table && best.options.separator_chars != "\t" &&
+        part_with_gaps(&best.options, data) >= MOST_ROWS && are_below_each_other(data))
+        std::swap(best, torn);
     if (best.agreeing == 0 && blanks_part)
         best = divide_at_single_blanks(data, is_named_table);
-    if (best.agreeing == 0 && blanks_part && !has_quoted_texts(data)) {
+    if (best.agreeing == 0 && blanks_part && (!has_quoted_texts(data) || part_with_gaps(po.get(), data) > 0)) {
         const Division wide = divide(data, "  ", is_named_table, true);
         if (stf_parse_options_line_up(po.get(), data, wide.agreeing == wide.records))
             return po.release();
     }
+    if (best.agreeing == 0 && torn.options.separator_chars != ":") // "Mon:  Soup     Chicken"
+        std::swap(best, torn);
     // Texts are full of the others: hardly two records have equally many where words are listed.
     if (best.agreeing == 0)
         for (const auto &[separator, runs] : {std::pair{"!", false}, {"  ", true}, {" ", true}, {" ", false}})
@@ -435,6 +510,8 @@ StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin
                 (blanks_part || separator[0] != ' ') && division.agreeing > best.agreeing &&
                 division.agreeing * 10 >= division.records * 9 && division.spared * 7 <= division.separators)
                 best = std::move(division);
+    if (best.agreeing == 0)
+        std::swap(best, torn);
     if (best.agreeing > 0)
         *po = std::move(best.options);
     return po.release();

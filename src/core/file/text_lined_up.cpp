@@ -13,7 +13,9 @@
 #include <span>
 #include <utility>
 
-static constexpr int ENOUGH = 1000; // lines that are looked at
+static constexpr int ENOUGH = 1000;             // lines that are looked at
+static constexpr size_t MOST_OUTSIDE = 20;      // of them above a table, and below it
+static constexpr ptrdiff_t MOST_LETTERHEAD = 1; // of these with as many texts as the rows
 
 namespace
 {
@@ -58,10 +60,31 @@ static std::string text_of(std::span<const StfWord> words)
     return {begin, words.back().text.data() + words.back().text.size()};
 }
 
+static bool is_wide(const StfWord &word, const StfWord &next)
+{
+    return next.begin - word.end > 1;
+}
+
 static bool has_wide_blanks(const Line &line)
 {
-    const auto is_wide = [](const StfWord &word, const StfWord &next) { return next.begin - word.end > 1; };
     return std::ranges::adjacent_find(line.words, is_wide) != line.words.end();
+}
+
+// What wide blanks part.
+static std::vector<std::span<const StfWord>> texts_of(const Line &line)
+{
+    std::vector<std::span<const StfWord>> texts;
+    for (auto begin = line.words.begin(); begin != line.words.end();) {
+        const auto last = std::adjacent_find(begin, line.words.end(), is_wide);
+        texts.emplace_back(begin, last == line.words.end() ? last : last + 1);
+        begin += std::ssize(texts.back());
+    }
+    return texts;
+}
+
+static bool is_value(const std::string &text)
+{
+    return OwnedValue(format_match_number(text.c_str(), nullptr, nullptr)) != nullptr;
 }
 
 using Letters = std::vector<ptrdiff_t>; // how many lines have one at each place
@@ -82,33 +105,107 @@ static Letters::iterator widest_blank(Letters::iterator begin, Letters::iterator
     return widest;
 }
 
-// Behind each place where nearly no line has a letter, and others have.
+// Where texts stand that few lines have: money in among payments. Of some lines the texts are too long for their columns, but these lie
+// alone within the gutter, below a heading, below each other, or as the one number of a whole row.
+static std::pair<int, int> seldom_filled(std::span<const Line> lines, int begin, int end, int next)
+{
+    std::pair<int, int> place = {end, begin};
+    std::set<int> begins, ends;
+    int count = 0;
+    bool has_heading = false, is_number_in_row = false;
+    for (const Line &line : lines) {
+        const auto texts = texts_of(line);
+        const auto is_filled = [&](int from, int to) {
+            return std::ranges::any_of(std::views::iota(from, to), [&](int at) { return !line.is_blank(at); });
+        };
+        if (end < next && !is_filled(end, next)) // what stands there may belong to the next column
+            continue;
+        for (size_t i = 0; i < texts.size(); ++i) {
+            const int from = texts[i].front().begin, to = texts[i].back().end;
+            if (from < begin || to > end)
+                continue;
+            place = {std::min(place.first, from), std::max(place.second, to)};
+            has_heading |= &line == &lines.front();
+            is_number_in_row = i > 0 && i + 1 < texts.size() && is_value(text_of(texts[i]));
+            begins.insert(from);
+            ends.insert(to);
+            ++count;
+        }
+    }
+    const bool is_column = has_heading || (count > 1 ? begins.size() == 1 || ends.size() == 1 : is_number_in_row);
+    return is_column ? place : std::pair(end, end);
+}
+
+// `begin_of`: from where on a line's letters count.
+static Letters letters_of(std::span<const Line> lines, const std::function<int(size_t line)> &begin_of)
+{
+    Letters letters(size_t(std::ranges::max(lines, {}, &Line::length).length()));
+    for (size_t n = 0; n < lines.size(); ++n)
+        for (int i = begin_of(n); i < lines[n].length(); ++i)
+            letters[size_t(i)] += !lines[n].is_blank(i);
+    return letters;
+}
+
+static std::vector<size_t> text_counts(std::span<const Line> lines)
+{
+    std::vector<size_t> counts;
+    std::ranges::transform(lines, std::back_inserter(counts), [](const Line &line) { return texts_of(line).size(); });
+    return counts;
+}
+
+// How many texts most lines have.
+static size_t usual_count(std::vector<size_t> counts)
+{
+    std::ranges::nth_element(counts, counts.begin() + std::ssize(counts) / 2);
+    return counts[counts.size() / 2];
+}
+
+// Behind each place where nearly no row has a letter, and others have. A total or a group's name may reach over several columns: a line
+// with fewer texts than most is no row, and only has a say in where within a gutter the border is.
 static std::vector<int> possible_borders(std::span<const Line> lines)
 {
-    Letters letters;
-    std::vector<int> lengths;
-    std::ranges::transform(lines, std::back_inserter(lengths), &Line::length);
-    std::ranges::nth_element(lengths, lengths.begin() + std::ssize(lengths) / 2);
-    const int usual = lengths[lengths.size() / 2];
-    const auto is_group = [&](const Line &line) { return !has_wide_blanks(line) && line.length() * 3 < usual * 2; };
-    for (const Line &line : lines) {
-        if (is_group(line)) // its name stands alone, and may be longer than the first column
-            continue;
-        letters.resize(std::max(letters.size(), size_t(line.length())));
-        for (int i = 0; i < line.length(); ++i)
-            letters[size_t(i)] += !line.is_blank(i);
-    }
+    const std::vector<size_t> counts = text_counts(lines);
+    const size_t usual = usual_count(counts);
+    const auto begin_of = [&](size_t n) { return lines[n].words.front().begin; };
+    const bool is_indented = lines.size() > 1 && begin_of(0) > begin_of(1); // headings, but none of the first column
+    const auto is_row = [&](size_t n) {
+        return counts[n] >= usual || (n == 0 && is_indented && counts[n] + 1 == usual);
+    };
+    const Letters letters = letters_of(lines, [&](size_t n) { return is_row(n) ? 0 : INT_MAX; });
+    Letters all = letters_of(lines, [&](size_t n) { // of a total its amount
+        return is_row(n) || (n == 0 && is_indented) ? 0
+               : counts[n] > 1                      ? texts_of(lines[n]).back().front().begin
+                                                    : INT_MAX;
+    });
     const ptrdiff_t slips = std::ssize(lines) / 10;
     const auto is_text = [&](ptrdiff_t count) { return count > slips; };
     std::vector<int> borders;
-    const auto end = letters.end();
-    for (auto at = std::find_if(letters.begin(), end, is_text); at != end;) {
+    const auto add_between = [&](ptrdiff_t from, ptrdiff_t to) {
+        if (from < to)
+            borders.push_back(int(widest_blank(all.begin() + from, all.begin() + to) - all.begin()));
+    };
+    const auto begin = letters.begin(), end = letters.end();
+    for (auto at = std::find_if(begin, end, is_text); at != end;) {
         const auto gutter = std::find_if_not(at, end, is_text);
         at = std::find_if(gutter, end, is_text);
+        const auto next = std::find_if_not(at, end, is_text);
+        const auto [from, to] = seldom_filled(lines, int(gutter - begin), int(at - begin), int(next - begin));
+        if (from < to)
+            add_between(gutter - begin, from);
         if (at != end)
-            borders.push_back(int(widest_blank(gutter, at) - letters.begin()));
+            add_between(from < to ? to : gutter - begin, at - begin);
     }
     return borders;
+}
+
+// With "0" for every digit, and "+" for any sign.
+static std::string shape_of(std::string text)
+{
+    std::ranges::replace_if(
+        text, [](char c) { return g_ascii_isdigit(c); }, '0');
+    if (text[0] == '-')
+        text[0] = '+';
+    return text;
 }
 
 // The words around a border that are made of digits, with a single blank between each two of them.
@@ -127,9 +224,7 @@ static std::string code_around(const Line &line, int border)
         --begin;
     while (end != line.words.end() && is_part(*end) && end[-1].end + 1 == end->begin)
         ++end;
-    std::string code = text_of({begin, end});
-    std::ranges::replace_if(
-        code, [](char c) { return g_ascii_isdigit(c); }, '0');
+    const std::string code = shape_of(text_of({begin, end}));
     return begin != right && (std::ranges::count(code, '0') >= SHORTEST || code == post_code) ? code : "";
 }
 
@@ -142,16 +237,11 @@ static std::vector<Pair> pairs_beside(std::span<const Line> lines, int border, i
             continue;
         const std::string text = text_of(left);
         const bool ends_sentence =
-            strchr(".!?:", text.back()) && (left.size() > 1 || (text.size() > 1 && g_ascii_isalpha(text.end()[-2])));
+            strchr(".!?:", text.back()) && text.size() > 1 && !g_ascii_isdigit(text.end()[-2]); // "04.01."
         pairs.push_back({text, text_of(right), right.front().begin, right.back().end, &line == &lines.front(),
                          right.front().begin - left.back().end > 1 && !ends_sentence, code_around(line, border)});
     }
     return pairs;
-}
-
-static bool is_value(const std::string &text)
-{
-    return OwnedValue(format_match_number(text.c_str(), nullptr, nullptr)) != nullptr;
 }
 
 static bool is_moment(const std::string &text)
@@ -182,7 +272,8 @@ static bool are_codes(const std::vector<Pair> &rows)
 }
 
 // Whether single blanks part values from others all the way down: below headings on one side, and in front of words that are no units.
-static bool are_beside_values(const std::vector<Pair> &rows, int border, bool is_first, bool has_heading)
+// In a table whose other columns stand farther apart, one blank may part the pieces of a telephone number.
+static bool are_beside_values(const std::vector<Pair> &rows, int border, bool is_first, bool has_heading, bool is_wide)
 {
     constexpr size_t LONGEST_UNIT = 3;
     const auto is_before_word = [&](const Pair &row) {
@@ -195,11 +286,11 @@ static bool are_beside_values(const std::vector<Pair> &rows, int border, bool is
     const bool are_left = std::ranges::all_of(rows, is_value, &Pair::left),
                are_right = std::ranges::all_of(rows, is_value, &Pair::right);
     if (has_heading)
-        return are_left || are_right;
+        return is_wide && are_left && are_right ? !are_codes(rows) : are_left || are_right;
     std::set<std::string> words; // units are few
     std::ranges::transform(rows, std::inserter(words, words.end()), &Pair::right);
     const bool are_words = words.size() * 2 > rows.size() && std::ranges::all_of(rows, is_before_word);
-    return are_left && (are_words || (are_right && !are_codes(rows)));
+    return are_left && (are_words || (are_right && !is_wide && !are_codes(rows)));
 }
 
 static bool parts_columns(std::span<const Line> lines, int border, int begin, int end)
@@ -232,26 +323,49 @@ static bool parts_columns(std::span<const Line> lines, int border, int begin, in
         return row.is_wide && (row.right_begin == border || ends[row.right_end] * 2 > std::ssize(rows));
     };
     const bool are_many = rows.size() > 1 && rows.size() * 2 >= some.size(); // else words, by chance below each other
+    const bool is_wide = std::ranges::count_if(some, has_wide_blanks) * 2 > std::ssize(some);
     return std::ranges::any_of(rows, is_lined_up) ||
-           (are_many && are_beside_values(rows, border, begin == 0, has_heading));
+           (are_many && are_beside_values(rows, border, begin == 0, has_heading, is_wide));
+}
+
+// The blanks between two cells: one, or at least two in nearly all lines.
+static int gap_between(std::span<const Line> lines, const std::vector<int> &columns)
+{
+    constexpr size_t SOME = 200;
+    ptrdiff_t pairs = 0, wide = 0;
+    for (const Line &line : lines.first(std::min(lines.size(), SOME)))
+        for (const int column : columns)
+            if (!line.is_blank(column) && line.is_blank(column - 1) && line.words.front().begin < column) {
+                ++pairs;
+                wide += line.is_blank(column - 2);
+                if (&line == &lines.front() && wide < pairs) // its headings
+                    return 1;
+            }
+    return wide * 10 >= pairs * 9 ? 2 : 1;
 }
 
 // "12 3.5" above "7 10.25": that these are two isn't told by how they are lined up.
-static bool holds_several_values(std::span<const Line> lines, int begin, int end)
+static bool holds_several_values(std::span<const Line> lines, int begin, int end, bool are_apart)
 {
     constexpr size_t SOME = 20;
     size_t usual = 0;
-    std::set<std::string> codes;
+    std::set<std::string> codes, shapes;
     for (const Line &line : lines.subspan(1, std::min(lines.size() - 1, SOME))) {
         const auto cell = line.part(begin, end);
-        const auto is_number = [](const StfWord &word) { return is_value(std::string(word.text)); };
+        const auto is_number = [](const StfWord &word) { // unlike "01423" of a telephone number
+            const bool is_code = word.text.size() > 1 && word.text[0] == '0' && are_digits(word.text);
+            return !is_code && is_value(std::string(word.text));
+        };
         if (cell.size() < 2 || (usual > 0 && cell.size() != usual) || !std::ranges::all_of(cell, is_number) ||
             is_value(text_of(cell)))
             return false;
         usual = cell.size();
         codes.insert(code_around(line, cell[1].begin));
+        shapes.insert(shape_of(text_of(cell)));
     }
-    return usual > 0 && (codes.size() > 1 || codes.contains(""));
+    const bool are_coordinates =
+        are_apart && lines.size() > 2 && shapes.size() == 1; // "05 35 55", while other columns stand farther apart
+    return usual > 0 && !are_coordinates && (codes.size() > 1 || codes.contains(""));
 }
 
 static std::vector<int> columns_of(std::span<const Line> lines)
@@ -262,8 +376,10 @@ static std::vector<int> columns_of(std::span<const Line> lines)
         if (parts_columns(lines, borders[i], columns.empty() ? 0 : columns.back(),
                           i + 1 < borders.size() ? borders[i + 1] : INT_MAX))
             columns.push_back(borders[i]);
+    const bool are_apart = !columns.empty() && gap_between(lines, columns) > 1;
     for (size_t i = 0; i <= columns.size(); ++i)
-        if (holds_several_values(lines, i > 0 ? columns[i - 1] : 0, i < columns.size() ? columns[i] : INT_MAX))
+        if (holds_several_values(lines, i > 0 ? columns[i - 1] : 0, i < columns.size() ? columns[i] : INT_MAX,
+                                 are_apart))
             return {};
     return columns;
 }
@@ -323,22 +439,6 @@ static bool contradicts_wide_blanks(std::span<const Line> lines, const std::vect
     return parts_words && !is_full;
 }
 
-// The blanks between two cells: one, or at least two in nearly all lines.
-static int gap_between(std::span<const Line> lines, const std::vector<int> &columns)
-{
-    constexpr size_t SOME = 200;
-    ptrdiff_t pairs = 0, wide = 0;
-    for (const Line &line : lines.first(std::min(lines.size(), SOME)))
-        for (const int column : columns)
-            if (!line.is_blank(column) && line.is_blank(column - 1) && line.words.front().begin < column) {
-                ++pairs;
-                wide += line.is_blank(column - 2);
-                if (&line == &lines.front() && wide < pairs) // its headings
-                    return 1;
-            }
-    return wide * 10 >= pairs * 9 ? 2 : 1;
-}
-
 // "2 350,00" may be two pieces at 350,00. That is so where a digit stands on both sides in all lines, and is one number not in all.
 static std::vector<int> quantities_beside_prices(const std::vector<std::string_view> &texts)
 {
@@ -346,7 +446,9 @@ static std::vector<int> quantities_beside_prices(const std::vector<std::string_v
     std::map<int, ptrdiff_t> places; // of the digits behind a blank, and how many lines have one number there
     for (const std::string_view text : texts)
         for (const StfWord &word : lines.emplace_back(text, std::vector<int>()).words)
-            if (const size_t blank = word.text.find(' '); blank != word.text.npos)
+            if (const size_t blank = word.text.find(' '); blank != word.text.npos && blank > 0 &&
+                                                          g_ascii_isdigit(word.text[blank - 1]) &&
+                                                          g_ascii_isdigit(word.text[blank + 1]))
                 ++places[word.begin + int(blank) + 1];
     std::vector<int> columns;
     for (const auto &[place, whole] : places) {
@@ -368,7 +470,7 @@ static void keep_numbers_whole(std::span<const Line> lines, std::vector<int> &co
     for (size_t i = 0; i < columns.size(); ++i)
         for (const Line &line : lines) {
             const auto left = line.part(i > 0 ? columns[i - 1] : 0, columns[i]);
-            if (left.size() > 1 && left.back().end > columns[i] && left.back().text.find(' ') != std::string_view::npos)
+            if (!left.empty() && left.back().end > columns[i] && left.back().text.find(' ') != std::string_view::npos)
                 columns[i] = left.back().begin;
         }
 }
@@ -377,14 +479,20 @@ static void keep_numbers_whole(std::span<const Line> lines, std::vector<int> &co
 // would close columns. Gives its first line and the one behind it.
 static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const std::vector<bool> &behind_empty)
 {
-    constexpr size_t MOST_OUTSIDE = 3;
     const size_t count = lines.size();
     const auto is_edge = [&](size_t i) { return i == 0 || i == count || behind_empty[i]; };
+    const std::vector<size_t> counts = text_counts(lines);
+    const auto leaves_no_row = [&](size_t first, size_t end) {
+        const auto begin = counts.begin(), from = begin + ptrdiff_t(first), to = begin + ptrdiff_t(end);
+        const size_t usual = std::max<size_t>(usual_count({from, to}), 2);
+        const auto is_row = [&](size_t count) { return count >= usual; };
+        return std::count_if(begin, from, is_row) <= MOST_LETTERHEAD && std::none_of(to, counts.end(), is_row);
+    };
     std::pair<size_t, size_t> best = {0, count};
     size_t most = columns_of(lines).size();
     for (size_t first = 0; first <= MOST_OUTSIDE && first + 2 < count; ++first)
         for (size_t end = count; is_edge(first) && end > first + 1 && end + MOST_OUTSIDE >= count; --end) {
-            if (!is_edge(end))
+            if (!is_edge(end) || !leaves_no_row(first, end))
                 continue;
             const size_t columns = columns_of(lines.subspan(first, end - first)).size();
             const bool is_title = end == best.second && first > best.first &&
@@ -397,36 +505,66 @@ static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const s
     return best;
 }
 
+// "----  ------  -----" below the headings draws the columns. Above a total there may be another line, which begins farther right.
+static bool are_drawn(std::string_view text, const std::vector<StfWord> &rule)
+{
+    return rule.size() > 1 && text.find_first_not_of(" -=_") == text.npos && rule.front().begin <= 1;
+}
+
+static void take_drawn(StfParseOptions *po, const std::vector<StfWord> &rule, int titles)
+{
+    int gap = INT_MAX;
+    po->splitpositions.clear();
+    for (size_t i = 1; i < rule.size(); ++i) {
+        po->splitpositions.push_back(rule[i].begin);
+        gap = std::min(gap, rule[i].begin - rule[i - 1].end);
+    }
+    po->splitpositions.push_back(-1);
+    po->gap = std::min(gap, 2);
+    po->titles = titles;
+    po->parsetype = PARSE_TYPE_FIXED;
+}
+
 bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data, bool are_wide_alike)
 {
-    constexpr size_t MOST_TITLES = 3, MOST_NOTES = 3, WIDEST = 2000;
+    constexpr size_t WIDEST = 2000;
     std::vector<std::string_view> texts;
-    std::vector<int> numbers;       // of these, which hold more than dashes
-    std::vector<bool> behind_empty; // lines
-    int number = 0;
+    std::vector<int> numbers;        // of these, which hold more than dashes
+    std::vector<bool> behind_empty;  // lines
+    int number = 0, drawn_below = 0; // which line
+    std::vector<StfWord> rule;
     bool is_text = false, is_behind_empty = false;
-    stf_parse_each_line(po, data, ENOUGH, [&](std::string_view text) {
+    const ptrdiff_t step = 1 + std::ranges::count(data, '\n') / ENOUGH; // the largest numbers may stand at the end
+    stf_parse_each_line(po, data, SHEET_MAX_ROWS, [&](std::string_view text) {
+        if (++number > ENOUGH / 10 && number % step > 0)
+            return;
         is_text |= text.size() > WIDEST;
         is_behind_empty |= text.find_first_not_of(' ') == text.npos;
         if (text.find_first_not_of(" -=_+|") != text.npos) {
             texts.push_back(text);
-            numbers.push_back(number);
+            numbers.push_back(number - 1);
             behind_empty.push_back(std::exchange(is_behind_empty, false));
+        } else if (std::vector<StfWord> words = stf_words(text, {}); rule.empty() && are_drawn(text, words)) {
+            rule = std::move(words);
+            drawn_below = numbers.empty() ? 0 : numbers.back();
         }
-        ++number;
     });
     if (is_text || texts.empty())
         return false;
+    if (!rule.empty()) {
+        take_drawn(po, rule, drawn_below);
+        return true;
+    }
     std::vector<Line> lines;
     const std::vector<int> parted = quantities_beside_prices(texts);
     for (const std::string_view text : texts)
         lines.emplace_back(text, parted);
     const auto [first, end] = find_table(lines, behind_empty);
     const std::span all(lines);
-    for (size_t above = first; above <= first + MOST_TITLES && above < end; ++above) {
+    for (size_t above = first; above <= first + MOST_OUTSIDE && above < end; ++above) {
         std::span table = all.subspan(above, end - above);
         const bool is_wide = std::ranges::count_if(table, has_wide_blanks) * 2 >= std::ssize(table);
-        for (size_t notes = 0; is_wide && notes < MOST_NOTES && table.size() > 2 && !has_wide_blanks(table.back());
+        for (size_t notes = 0; is_wide && notes < MOST_OUTSIDE && table.size() > 2 && !has_wide_blanks(table.back());
              ++notes)
             table = table.first(table.size() - 1);
         if (std::vector<int> columns = columns_of(table); !columns.empty() && has_its_first_line(table, columns)) {

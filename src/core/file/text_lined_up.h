@@ -4,7 +4,8 @@
 // - where somewhere two or more blanks stand between them, and the second text begins or ends below others;
 // - where headings say so, or single blanks part values from others all the way down;
 // - where some lines have the one text, and others the other: money out, or money in.
-// What is one value with both sides, such as "Jan  5", is parted only by headings. Titles and notes around the table have no say.
+// What is one value with both sides, such as "Jan  5", is parted only by headings. Lines with fewer texts than most have no say: totals,
+// groups, letterheads and letters around the table. Dashes below the headings draw the columns, and nobody looks further.
 
 #pragma once
 

@@ -60,7 +60,10 @@ void stf_parse_options_csv_set_separators(StfParseOptions *parseoptions, const c
                                           const std::vector<std::string> &strings)
 {
     g_return_if_fail(parseoptions != nullptr);
-    parseoptions->separator_chars = chars ? chars : "";
+    const std::string letters = chars ? chars : "";
+    if (letters != parseoptions->separator_chars || strings != parseoptions->separator_strings)
+        parseoptions->titles = 0;
+    parseoptions->separator_chars = letters;
     parseoptions->separator_strings = strings;
 }
 
@@ -87,7 +90,7 @@ void stf_parse_options_fixed_splitpositions_clear(StfParseOptions *parseoptions)
 {
     g_return_if_fail(parseoptions != nullptr);
     parseoptions->splitpositions = {-1};
-    parseoptions->gap = 0;
+    parseoptions->gap = parseoptions->titles = 0;
 }
 
 void stf_parse_options_fixed_splitpositions_add(StfParseOptions *parseoptions, int position)
@@ -95,7 +98,7 @@ void stf_parse_options_fixed_splitpositions_add(StfParseOptions *parseoptions, i
     g_return_if_fail(parseoptions != nullptr);
     g_return_if_fail(position >= 0);
     std::vector<int> &list = parseoptions->splitpositions;
-    parseoptions->gap = 0;
+    parseoptions->gap = parseoptions->titles = 0;
     const auto place = std::find_if(list.begin(), list.end() - 1, [&](int p) { return p >= position; });
     if (*place != position)
         list.insert(place, position);
@@ -106,7 +109,7 @@ void stf_parse_options_fixed_splitpositions_remove(StfParseOptions *parseoptions
     g_return_if_fail(parseoptions != nullptr);
     g_return_if_fail(position >= 0);
     std::erase(parseoptions->splitpositions, position);
-    parseoptions->gap = 0;
+    parseoptions->gap = parseoptions->titles = 0;
 }
 
 int stf_parse_options_fixed_splitpositions_count(const StfParseOptions *parseoptions)
@@ -396,6 +399,22 @@ static bool groups_digits(std::string_view line, size_t word, size_t blank)
     return behind.empty() || behind[0] == ' ' || behind.starts_with(point);
 }
 
+// "- 551,12", "€ 12", "-€ 1.229,59"
+static bool is_sign_of_number(std::string_view line, size_t word, size_t blank)
+{
+    static constexpr std::string_view signs[] = {"-", "+", "(", "$", "€", "£", "¥", "EUR", "USD", "GBP", "CHF"};
+    const auto behind_signs = [&](size_t at) {
+        const auto begins = [&](std::string_view sign) {
+            return line.substr(std::min(at, line.size())).starts_with(sign);
+        };
+        for (auto sign = std::begin(signs); sign != std::end(signs);)
+            if (sign = std::ranges::find_if(signs, begins); sign != std::end(signs))
+                at += sign->size();
+        return at;
+    };
+    return blank < line.size() && behind_signs(word) == blank && are_digits_at(line, behind_signs(blank + 1), 1);
+}
+
 std::vector<StfWord> stf_words(std::string_view line, const std::vector<int> &columns)
 {
     std::vector<StfWord> words;
@@ -407,8 +426,13 @@ std::vector<StfWord> stf_words(std::string_view line, const std::vector<int> &co
             break;
         size_t end = std::min(line.find(' ', begin), line.size());
         const auto behind = [&] { return position + int(g_utf8_strlen(&line[begin], gssize(end - begin))); };
-        while (groups_digits(line, begin, end) && std::ranges::find(columns, behind() + 1) == columns.end())
-            end = std::min(line.find(' ', end + 1), line.size());
+        const bool is_behind_number = begin > 1 && g_ascii_isdigit(line[begin - 2]); // "3,50 € 12,00 €"
+        const auto goes_on = [&] {
+            return groups_digits(line, begin, end) || (!is_behind_number && is_sign_of_number(line, begin, end));
+        };
+        const auto is_range = [&] { return line.substr(end).starts_with(" - ") && line.substr(end + 3, 1) != " "; };
+        while ((is_range() || goes_on()) && std::ranges::find(columns, behind() + 1) == columns.end())
+            end = std::min(line.find(' ', end + (is_range() ? 3 : 1)), line.size());
         words.push_back({position, behind(), line.substr(begin, end - begin)});
         position = words.back().end;
         at = end;
@@ -488,7 +512,7 @@ static void divide_by_words(const StfParseOptions *po, std::string_view line, St
         is_full = columns[column] >= 0 && columns[column] < end;
     }
     const bool is_full_row = row.size() == columns.size() && !std::ranges::count(row, "");
-    if (!is_full_row && line.find_first_of("0123456789") == line.npos)
+    if (!is_full_row)
         if (StfRow texts = texts_between_wide_blanks(words); texts.size() == columns.size())
             row = std::move(texts);
 }

@@ -38,7 +38,7 @@ struct StfParseOptions {
 
     std::vector<int> splitpositions = {-1}; // of fixed columns, in order; -1 comes last
     int gap = 0;    // so many blanks begin a cell there, and no word is cut; 0: each line is cut wherever that is
-    int titles = 0; // lines above the table, in which only wide blanks part cells
+    int titles = 0; // lines above the table, in which only wide blanks part cells; who chooses columns means all lines
 
     std::vector<StfColumn> columns; // those behind them are imported, too
 
@@ -74,6 +74,8 @@ enum StfOrigin {
 // nothing but name the separator isn't to be read: this is its length with its end, or 0.
 StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin = STF_FROM_TEXT);
 size_t stf_separator_line(std::string_view text);
+// Whether blanks part the columns that these options make, or stand between texts as if they did: nobody but a person knows.
+bool stf_is_lined_up(StfParseOptions *po, std::string_view data, StfOrigin origin);
 // The columns in which the lines of a text agree.
 void stf_parse_options_fixed_autodiscover(StfParseOptions *po, std::string_view data);
 

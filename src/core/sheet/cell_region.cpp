@@ -469,7 +469,7 @@ static std::string text_of(const CellRegion *cr, const CellCopy &copy, const Cel
     Cell *cell = copy.cell.get();
     Sheet *sheet = std::exchange(cell->base.sheet, IS_SHEET(cr->origin_sheet) ? cr->origin_sheet : nullptr);
     const CellPos place = std::exchange(cell->pos, {cr->base.col + pos.col, cr->base.row + pos.row});
-    const std::string text = cell_get_shown_text(cell, style ? style : plain.get());
+    const std::string text = cell_get_text_for_others(cell, style ? style : plain.get());
     cell->base.sheet = sheet;
     cell->pos = place;
     return text;

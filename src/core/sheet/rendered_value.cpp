@@ -103,6 +103,15 @@ std::string cell_get_shown_text(const Cell *cell)
     return cell_get_shown_text(cell, cell_get_mstyle(cell));
 }
 
+std::string cell_get_text_for_others(const Cell *cell, const QdlStyle *style)
+{
+    static constexpr std::string_view narrow = "\u202f", usual = "\u00a0";
+    std::string text = cell_get_shown_text(cell, style);
+    for (size_t at = 0; cell_is_number(cell) && (at = text.find(narrow, at)) != text.npos;)
+        text.replace(at, narrow.size(), usual);
+    return text;
+}
+
 // ---- Labels
 
 std::string value_get_label(const Value *value, const StyleFormat *format, const QdlDateConventions *date_conv)

@@ -48,6 +48,8 @@ constexpr int pango_to_pixels(int units)
 // In a column that is wide enough; the second one as if the cell had another style.
 std::string cell_get_shown_text(const Cell *cell);
 std::string cell_get_shown_text(const Cell *cell, const QdlStyle *style);
+// The same for other programs. Few of them read a number that has narrow blanks between its thousands.
+std::string cell_get_text_for_others(const Cell *cell, const QdlStyle *style);
 // What the cell calls something: a column of a table, a series, a chart. Its text as people see it, also where the column is
 // too narrow for it or the sheet shows formulas; "" for null.
 std::string cell_get_label(Cell *cell);

@@ -62,6 +62,8 @@ bool FixedPage::move_end(int c, int by, bool tests)
 
 bool FixedPage::split_at(int c, int x, bool tests)
 {
+    if (c > splits()) // a title may have more texts than the table has columns
+        return false;
     const int letter = preview->character_width(), start = split(c - 1);
     const int position = start + (std::max(x - preview->text_offset(c), 0) + letter / 2) / letter;
     return position > start && (c >= splits() || position < split(c)) && change(tests, -1, position);

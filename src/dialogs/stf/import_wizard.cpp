@@ -57,11 +57,14 @@ static void turn_to(StfDialogData *data, int page)
     data->pages[size_t(page)]->take_focus();
 }
 
+static int columns_page(const StfDialogData &data)
+{
+    return data.is_active("main_separated") ? PAGE_CSV : PAGE_FIXED;
+}
+
 static void next_clicked(StfDialogData *data)
 {
-    turn_to(data, current_page(*data) != PAGE_MAIN    ? PAGE_FORMAT
-                  : data->is_active("main_separated") ? PAGE_CSV
-                                                      : PAGE_FIXED);
+    turn_to(data, current_page(*data) == PAGE_MAIN ? columns_page(*data) : PAGE_FORMAT);
 }
 
 static void back_clicked(StfDialogData *data)
@@ -82,28 +85,16 @@ static void finish_clicked(StfDialogData *data)
     gtk_dialog_response(GTK_DIALOG(data->dialog), GTK_RESPONSE_OK);
 }
 
-std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
-                                    const char *locale, const char *source, std::string_view raw)
+// None: the person gave up, or there is no layout.
+static std::optional<StfImport> run(StfDialogData &data, QdlCmdContext *window, const char *locale, bool shows_columns)
 {
-    g_return_val_if_fail(!fixed_encoding || encoding, std::nullopt);
-    g_return_val_if_fail(source != nullptr, std::nullopt);
-    if (!IS_WORKBOOK_CONTROL_GUI(window))
-        return std::nullopt;
-    StfDialogData data;
     data.layout = qdl_glade_xml_new(window, "dialog-stf.ui", nullptr, nullptr);
     if (!data.layout)
         return std::nullopt;
     data.dialog = GTK_WINDOW(data.widget("stf_dialog"));
-    data.data = raw;
-    data.encoding = encoding ? encoding : "";
-    data.fixed_encoding = fixed_encoding;
-    data.fixed_locale = locale != nullptr;
-    data.source = source;
-    if (data.source == _("clipboard"))
-        data.origin = STF_FROM_CLIPBOARD;
     const bool is_column = data.source == _("Text to Columns"); // others bring text from elsewhere
     if (is_column)
-        gtk_window_set_title(data.dialog, source);
+        gtk_window_set_title(data.dialog, data.source.c_str());
     data.pages[PAGE_MAIN] = stf_dialog_main_page_new(data); // reads the text and makes the options
     data.parseoptions->quotes_end_with_line = is_column;
     if (locale)
@@ -125,13 +116,45 @@ std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding,
     data.pages[PAGE_MAIN]->prepare();
     show_buttons(data);
     data.pages[PAGE_MAIN]->take_focus();
+    if (shows_columns) {
+        turn_to(&data, columns_page(data));
+        gtk_widget_grab_focus(data.widget("forward_button"));
+    }
 
     const Ref dialog = Ref<GtkWindow>::share(data.dialog);
-    const bool finished =
-        quadrel_dialog_run(wbcg_toplevel(WORKBOOK_CONTROL_GUI(window)), GTK_DIALOG(data.dialog)) == GTK_RESPONSE_OK;
+    GtkWindow *parent = IS_WORKBOOK_CONTROL_GUI(window) ? wbcg_toplevel(WORKBOOK_CONTROL_GUI(window)) : nullptr;
+    const bool finished = quadrel_dialog_run(parent, GTK_DIALOG(data.dialog)) == GTK_RESPONSE_OK;
     data.pages = {}; // before the options go
     if (!finished)
         return std::nullopt;
     const int lines_before = int(std::count(data.utf8_data.begin(), data.utf8_data.begin() + long(data.cur), '\n'));
     return StfImport{std::string(data.imported()), data.rowcount, std::move(data.parseoptions), lines_before};
+}
+
+std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
+                                    const char *locale, const char *source, std::string_view raw)
+{
+    g_return_val_if_fail(!fixed_encoding || encoding, std::nullopt);
+    g_return_val_if_fail(source != nullptr, std::nullopt);
+    if (!IS_WORKBOOK_CONTROL_GUI(window))
+        return std::nullopt;
+    StfDialogData data;
+    data.data = raw;
+    data.encoding = encoding ? encoding : "";
+    data.fixed_encoding = fixed_encoding;
+    data.fixed_locale = locale != nullptr;
+    data.source = source;
+    if (data.source == _("clipboard"))
+        data.origin = STF_FROM_CLIPBOARD;
+    return run(data, window, locale, false);
+}
+
+std::optional<StfImport> stf_dialog_columns(QdlCmdContext *window, const char *encoding, const char *source,
+                                            std::string_view raw)
+{
+    StfDialogData data;
+    data.data = raw;
+    data.encoding = encoding ? encoding : "";
+    data.source = source;
+    return run(data, window, nullptr, true);
 }

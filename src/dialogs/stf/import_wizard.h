@@ -61,4 +61,6 @@ std::unique_ptr<StfPage> stf_dialog_format_page_new(StfDialogData &data);
 
 std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
                                     const char *locale, const char *source, std::string_view data);
+std::optional<StfImport> stf_dialog_columns(QdlCmdContext *window, const char *encoding, const char *source,
+                                            std::string_view data); // begins with the columns that were found
 std::optional<StfExportOptions> stf_export_dialog(QdlCmdContext *window, Workbook *wb);

@@ -88,8 +88,10 @@ void MainPage::set_range(int start, int stop)
 
 void MainPage::range_changed()
 {
-    if (!updating)
-        set_range(gtk_spin_button_get_value_as_int(first), gtk_spin_button_get_value_as_int(last));
+    if (updating)
+        return;
+    data.parseoptions->titles = 0; // the lines are chosen now
+    set_range(gtk_spin_button_get_value_as_int(first), gtk_spin_button_get_value_as_int(last));
 }
 
 void MainPage::type_changed()
@@ -168,7 +170,6 @@ MainPage::MainPage(StfDialogData &data)
     }
 
     data.parseoptions.reset(stf_parse_options_guess(data.utf8_data, data.origin));
-    data.parseoptions->titles = 0; // people choose the lines themselves
     data.set_active(data.parseoptions->parsetype == PARSE_TYPE_FIXED ? "main_fixed" : "main_separated", true);
     for (const auto &[button, terminator] : line_breaks)
         data.set_active(button, std::ranges::count(data.parseoptions->terminators, terminator));

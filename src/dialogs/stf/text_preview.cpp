@@ -76,7 +76,7 @@ void TextPreview::set_lines(std::vector<StfRow> new_lines)
     fit_columns(std::min(count, size_t(PREVIEW_COLUMNS)));
     std::vector<long> longest(columns.size(), 0);
     for (const StfRow &row : lines)
-        for (size_t i = 0; i < std::min(row.size(), columns.size()); ++i)
+        for (size_t i = 0; (count == 1 || row.size() > 1) && i < std::min(row.size(), columns.size()); ++i)
             longest[i] = std::max(longest[i], g_utf8_strlen(row[i].c_str(), -1));
     for (size_t i = 0; i < columns.size(); ++i)
         gtk_tree_view_column_set_fixed_width(columns[i], int(std::clamp(longest[i], 1l, 2000l)) * letter +

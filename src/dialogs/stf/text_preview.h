@@ -1,7 +1,7 @@
 // What the pages of the text import show: how a text divides into rows and columns, in fixed letters.
 //
 // At most 500 rows and 1024 columns are shown. Each column is as wide as its longest text, so that a place in it tells a
-// character.
+// character; titles and letters, which stand alone in their rows, are cut off.
 
 #pragma once
 

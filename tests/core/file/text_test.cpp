@@ -12,6 +12,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/style/sheet_style.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
@@ -251,6 +252,39 @@ TEST(TextParse, DividesWhatBlanksLineUp)
          {{"Item", "Amount"}, {"Rent", "$1,200.00"}, {"Salary", "12,345,678"}}},
         {"Rent 1,200.00\nFood 1,350.50\n", {{"Rent", "1,200.00"}, {"Food", "1,350.50"}}},
         {"Lee, Ann    1980\nRay, Bob J.  975", {{"Lee, Ann", "1980"}, {"Ray, Bob J.", "975"}}},
+        // Totals, letterheads and letters have no say in where the columns are.
+        {"Smith Roofing             Page 1\n"
+         "Pos  Work    Hours   Price\n"
+         "1    Gutter   4.95   48.87\n"
+         "2    Tiles   82.86   84.30\n"
+         "Total to be paid  7,227.01\n",
+         {{"Smith Roofing", "", "", "Page 1"},
+          {"Pos", "Work", "Hours", "Price"},
+          {"1", "Gutter", "4.95", "48.87"},
+          {"2", "Tiles", "82.86", "84.30"},
+          {"Total to be paid", "", "", "7,227.01"}}},
+        {"Dear Ann,\n\nthis is what came in and went out. If\nanything is missing, please tell me.\n\n"
+         "Day  Details    Paid out  Paid in\n1/5  Coach        382.50\n2/5  Cake sale               68.40\n\n"
+         "I have to close the books on Friday.\nBest wishes, Bob\n",
+         {{"Dear Ann,"},
+          {},
+          {"this is what came in and went out. If"},
+          {"anything is missing, please tell me."},
+          {},
+          {"Day", "Details", "Paid out", "Paid in"},
+          {"1/5", "Coach", "382.50"},
+          {"2/5", "Cake sale", "", "68.40"}}},
+        {"Sheet 12        Bristol\nFamily  Weight  Signed\n------  ------  ------\n1-2      42.76  Al\n",
+         {{"Sheet 12", "", "Bristol"},
+          {"Family", "Weight", "Signed"},
+          {"------", "------", "------"},
+          {"1-2", "42.76", "Al"}}},
+        {"Smith,John     168.50   Tel: 1\nLee,Ann        161.25   Tel: 2\n",
+         {{"Smith,John", "168.50", "Tel: 1"}, {"Lee,Ann", "161.25", "Tel: 2"}}},
+        {"Name     Phone no.     Shifts\nAnn Lee  07700 900123       3\nBob Fox  07700 900456      12\n",
+         {{"Name", "Phone no.", "Shifts"}, {"Ann Lee", "07700 900123", "3"}}},
+        {"Item          Left   Balance\nSign \"Open\"          -$ 12.50\nLamp             3    $ 4.00\n",
+         {{"Item", "Left", "Balance"}, {"Sign \"Open\"", "", "-$ 12.50"}, {"Lamp", "3", "$ 4.00"}}},
         {"a  \"b c\"\n\"d e f\" g h", {{"a", "", "b c"}, {"d e f", "g", "h"}}}, // as it is exported
         {"\"To do\" \"by Ann\"\n\"Pay the rent\" Ben", {{"To do", "by Ann"}, {"Pay the rent", "Ben"}}}};
     for (const auto &[text, rows] : cases)
@@ -550,6 +584,7 @@ TEST(TextFormat, AnAmountMayHaveItsSignBehindIt)
               "-250\n-30\n\n\n\n\n\n\nx\n");
     EXPECT_EQ(after_a_round("(1)\n(2)\n", "=SUM(A1:A2)"), "(1)\n(2)\n\n\n\n\n\n\n0\n"); // paragraphs
     EXPECT_EQ(after_a_round("2-\n4711-\n", "x"), "2-\n4711-\n\n\n\n\n\n\nx\n");         // a mark and a code
+    EXPECT_EQ(after_a_round("\"1,250-\"\n300-\n149.-\n", "=SUM(A1:A2)"), "-1250\n-300\n149.-\n\n\n\n\n\n-1550\n");
     const SessionIn germany("de_DE");
     EXPECT_EQ(after_a_round("Vase;149,-;2-\n", "x"),
               "Vase,149,2-\n,,\n,,\n,,\n,,\n,,\n,,\n,,\nx,,\n"); // a price and a mark
@@ -729,6 +764,24 @@ TEST(TextFormat, TwoNumbersAreADayWhereTheirColumnHasOneForSure)
     }
 }
 
+TEST(TextFormat, PositionsAreNoDays)
+{
+    const SessionIn germany("de_DE");
+    const auto types = [](const char *text) {
+        std::string types;
+        import_text(text, [&](const Workbook *wb) {
+            for (int row = 0; row < 3; ++row)
+                types += sheet_cell_get_value(wb->sheets.front(), 0, row)->type == VALUE_STRING ? 't' : 'd';
+        });
+        return types;
+    };
+    EXPECT_EQ(types("1.2.9\n1.2.10\n1.2.11\n"), "ttt");
+    EXPECT_EQ(types("01.12.\n01.13.\n01.14.\n"), "ttt");
+    EXPECT_EQ(types("12.1.26\n32.1.26\n13.1.26\n"), "dtd"); // a slip
+    EXPECT_NE(types("28.02.\n29.02.\n01.03.\n"), "ttt"); // a birthday
+    EXPECT_EQ(types("1.2.2027\n1.12.1895\n1.3.27\n"), "dtd");
+}
+
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
 {
     import_text("=SUM(B:B)*2\n,1\n,20", [](const Workbook *wb) {
@@ -855,6 +908,36 @@ TEST(TextFormat, AColumnIsDividedIntoSeveral)
     EXPECT_EQ(people.value("B1") + people.value("B2"), "Ann");
 }
 
+// Where a person has the last word. Giving up opens nothing, and is no error.
+TEST(TextFormat, ColumnsThatBlanksLineUpAreShownBeforeAFileOpens)
+{
+    core_start();
+    static std::string shown;
+    const auto look = [](QdlCmdContext *, const char *, const char *source,
+                         std::string_view) -> std::optional<StfImport> {
+        shown += source;
+        return std::nullopt;
+    };
+    stf_set_wizards({nullptr, nullptr, look});
+    for (const auto &[name, text] : {std::pair{"a.txt", "Ann      12\nBob       7\n"},
+                                     {"b.txt", "Lee,Ann   12,5\nFox,Bob    7,5\n"},
+                                     {"c.txt", "Ann\tLee   B\nBob\tFox   C\n"},
+                                     {"d.csv", "Ann,12\nBob,7\n"},
+                                     {"e.txt", "Dear Ann,\nsee you.  Bob\n"}}) {
+        const Ref input(gsf_input_memory_new_clone(reinterpret_cast<const guint8 *>(text), gsf_off_t(strlen(text))));
+        gsf_input_set_name(input.get(), name);
+        const Ref cc = recording_context_new();
+        const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(cc.get())));
+        WorkbookView *wbv = wb_view_new_from_input(input.get(), nullptr, ioc.get(), nullptr);
+        EXPECT_EQ(wbv != nullptr, shown.find(name) == shown.npos);
+        EXPECT_FALSE(quadrel_io_error_occurred(ioc.get()));
+        if (wbv)
+            workbook_unref(wb_view_workbook(wbv));
+    }
+    stf_set_wizards({});
+    EXPECT_EQ(shown, "a.txtb.txt");
+}
+
 TEST(TextFormat, AQuoteThatACellLeavesOpenStaysInIt)
 {
     TestBook book("");
@@ -946,6 +1029,24 @@ TEST(TextExport, WritesWhatCellsShowAlsoWhereTheirColumnIsNarrow)
     options.format_mode = true;
     ASSERT_TRUE(stf_export(options));
     EXPECT_EQ(text, "-1,234,567.50;2026-12-24\n");
+}
+
+// Few programs read the narrow blank that some countries have between thousands.
+TEST(TextExport, WritesBlanksInNumbersThatOthersRead)
+{
+    core_start();
+    const SessionIn session("fr_FR");
+    TestBook book("2649,00 € | a\u202fb");
+    cell_set_format(book.cell("A1"), "#,##0.00 €");
+    std::string text;
+    StfExportOptions options = {TERMINATOR_LF, '\t', {book.sheet()}, QUOTING_NEVER, '"'};
+    options.write_func = [&](std::string_view piece) { return text += piece, true; };
+    options.format_mode = true;
+    ASSERT_TRUE(stf_export(options));
+    EXPECT_EQ(text, "2\u00a0649,00 €\ta\u202fb\n");
+    const Range both = {{0, 0}, {1, 0}};
+    const OwnedRegion copied(clipboard_copy_range(book.sheet(), &both));
+    EXPECT_EQ(*cellregion_to_string(copied.get()) + "\n", text);
 }
 
 TEST(TextExport, SaysHowManyCellsHaveLostLetters)
