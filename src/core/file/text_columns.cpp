@@ -51,7 +51,8 @@ static bool is_numbered(std::string_view text)
            g_ascii_isdigit(text[0]) && text.find_first_not_of("0123456789.") == text.npos;
 }
 
-// How much a text tells that its column has no days: "1.2.9" is none, "44.09.40" and "01.13." may be slips, and "29.02." waits for its year.
+// How much a text tells that its column has no days: "1.2.9" is none, "44.09.40" and "01.13." may be slips, and "29.02." waits for its
+// year.
 static size_t against_days(const std::string &numbered)
 {
     constexpr int DAYS = 31, MONTHS = 12;

@@ -54,32 +54,9 @@ struct Pair {
 
 } // namespace
 
-static std::string text_of(std::span<const StfWord> words)
-{
-    const char *const begin = words.front().text.data();
-    return {begin, words.back().text.data() + words.back().text.size()};
-}
-
-static bool is_wide(const StfWord &word, const StfWord &next)
-{
-    return next.begin - word.end > 1;
-}
-
 static bool has_wide_blanks(const Line &line)
 {
-    return std::ranges::adjacent_find(line.words, is_wide) != line.words.end();
-}
-
-// What wide blanks part.
-static std::vector<std::span<const StfWord>> texts_of(const Line &line)
-{
-    std::vector<std::span<const StfWord>> texts;
-    for (auto begin = line.words.begin(); begin != line.words.end();) {
-        const auto last = std::adjacent_find(begin, line.words.end(), is_wide);
-        texts.emplace_back(begin, last == line.words.end() ? last : last + 1);
-        begin += std::ssize(texts.back());
-    }
-    return texts;
+    return stf_texts(line.words).size() > 1;
 }
 
 static bool is_value(const std::string &text)
@@ -114,7 +91,7 @@ static std::pair<int, int> seldom_filled(std::span<const Line> lines, int begin,
     int count = 0;
     bool has_heading = false, is_number_in_row = false;
     for (const Line &line : lines) {
-        const auto texts = texts_of(line);
+        const auto texts = stf_texts(line.words);
         const auto is_filled = [&](int from, int to) {
             return std::ranges::any_of(std::views::iota(from, to), [&](int at) { return !line.is_blank(at); });
         };
@@ -126,7 +103,7 @@ static std::pair<int, int> seldom_filled(std::span<const Line> lines, int begin,
                 continue;
             place = {std::min(place.first, from), std::max(place.second, to)};
             has_heading |= &line == &lines.front();
-            is_number_in_row = i > 0 && i + 1 < texts.size() && is_value(text_of(texts[i]));
+            is_number_in_row = i > 0 && i + 1 < texts.size() && is_value(stf_text_of(texts[i]));
             begins.insert(from);
             ends.insert(to);
             ++count;
@@ -149,7 +126,8 @@ static Letters letters_of(std::span<const Line> lines, const std::function<int(s
 static std::vector<size_t> text_counts(std::span<const Line> lines)
 {
     std::vector<size_t> counts;
-    std::ranges::transform(lines, std::back_inserter(counts), [](const Line &line) { return texts_of(line).size(); });
+    std::ranges::transform(lines, std::back_inserter(counts),
+                           [](const Line &line) { return stf_texts(line.words).size(); });
     return counts;
 }
 
@@ -174,7 +152,7 @@ static std::vector<int> possible_borders(std::span<const Line> lines)
     const Letters letters = letters_of(lines, [&](size_t n) { return is_row(n) ? 0 : INT_MAX; });
     Letters all = letters_of(lines, [&](size_t n) { // of a total its amount
         return is_row(n) || (n == 0 && is_indented) ? 0
-               : counts[n] > 1                      ? texts_of(lines[n]).back().front().begin
+               : counts[n] > 1                      ? stf_texts(lines[n].words).back().front().begin
                                                     : INT_MAX;
     });
     const ptrdiff_t slips = std::ssize(lines) / 10;
@@ -224,7 +202,7 @@ static std::string code_around(const Line &line, int border)
         --begin;
     while (end != line.words.end() && is_part(*end) && end[-1].end + 1 == end->begin)
         ++end;
-    const std::string code = shape_of(text_of({begin, end}));
+    const std::string code = shape_of(stf_text_of({begin, end}));
     return begin != right && (std::ranges::count(code, '0') >= SHORTEST || code == post_code) ? code : "";
 }
 
@@ -235,10 +213,10 @@ static std::vector<Pair> pairs_beside(std::span<const Line> lines, int border, i
         const auto left = line.part(begin, border), right = line.part(border, end);
         if (left.empty() || right.empty() || !line.is_blank(border - 1))
             continue;
-        const std::string text = text_of(left);
+        const std::string text = stf_text_of(left);
         const bool ends_sentence =
             strchr(".!?:", text.back()) && text.size() > 1 && !g_ascii_isdigit(text.end()[-2]); // "04.01."
-        pairs.push_back({text, text_of(right), right.front().begin, right.back().end, &line == &lines.front(),
+        pairs.push_back({text, stf_text_of(right), right.front().begin, right.back().end, &line == &lines.front(),
                          right.front().begin - left.back().end > 1 && !ends_sentence, code_around(line, border)});
     }
     return pairs;
@@ -357,11 +335,11 @@ static bool holds_several_values(std::span<const Line> lines, int begin, int end
             return !is_code && is_value(std::string(word.text));
         };
         if (cell.size() < 2 || (usual > 0 && cell.size() != usual) || !std::ranges::all_of(cell, is_number) ||
-            is_value(text_of(cell)))
+            is_value(stf_text_of(cell)))
             return false;
         usual = cell.size();
         codes.insert(code_around(line, cell[1].begin));
-        shapes.insert(shape_of(text_of(cell)));
+        shapes.insert(shape_of(stf_text_of(cell)));
     }
     const bool are_coordinates =
         are_apart && lines.size() > 2 && shapes.size() == 1; // "05 35 55", while other columns stand farther apart
@@ -431,7 +409,7 @@ static bool contradicts_wide_blanks(std::span<const Line> lines, const std::vect
         for (size_t i = 0; i <= columns.size(); ++i) {
             const int column = i > 0 ? columns[i - 1] : 0, end = i < columns.size() ? columns[i] : INT_MAX;
             const auto cell = line.part(column, end);
-            if (!cell.empty() && text_of(cell).find("  ") != std::string::npos)
+            if (!cell.empty() && stf_text_of(cell).find("  ") != std::string::npos)
                 return true;
             is_full &= !cell.empty() && line.is_blank(column - 1);
             parts_words |= !line.is_blank(column) && !(line.is_blank(column - 1) && line.is_blank(column - 2));

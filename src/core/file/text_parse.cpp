@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <iterator>
 #include <utility>
 
 // ---- Options
@@ -440,15 +441,20 @@ std::vector<StfWord> stf_words(std::string_view line, const std::vector<int> &co
     return words;
 }
 
-static StfRow texts_between_wide_blanks(const std::vector<StfWord> &words)
+std::string stf_text_of(StfText words)
 {
-    StfRow texts;
-    for (size_t i = 0; i < words.size(); ++i) {
-        if (i == 0 || words[i].begin - words[i - 1].end > 1)
-            texts.emplace_back();
-        else
-            texts.back() += ' ';
-        texts.back() += words[i].text;
+    const char *const begin = words.front().text.data();
+    return {begin, words.back().text.data() + words.back().text.size()};
+}
+
+std::vector<StfText> stf_texts(StfText line)
+{
+    const auto is_wide = [](const StfWord &word, const StfWord &next) { return next.begin - word.end > 1; };
+    std::vector<StfText> texts;
+    for (auto begin = line.begin(); begin != line.end();) {
+        const auto last = std::adjacent_find(begin, line.end(), is_wide);
+        texts.emplace_back(begin, last == line.end() ? last : last + 1);
+        begin += std::ssize(texts.back());
     }
     return texts;
 }
@@ -457,18 +463,13 @@ static StfRow texts_between_wide_blanks(const std::vector<StfWord> &words)
 static void divide_title(const StfParseOptions *po, std::string_view line, StfRow &row)
 {
     const std::vector<StfWord> words = stf_words(line, {});
-    for (auto begin = words.begin(); begin != words.end();) {
-        const auto is_wide = [](const StfWord &word, const StfWord &next) { return next.begin - word.end > 1; };
-        const auto last = std::adjacent_find(begin, words.end(), is_wide);
-        const auto end = last == words.end() ? last : last + 1;
-        const int middle = (begin->begin + end[-1].end) / 2;
+    for (const StfText text : stf_texts(words)) {
+        const int middle = (text.front().begin + text.back().end) / 2;
         size_t column = 0;
-        while (po->gap > 0 && begin != words.begin() && po->splitpositions[column] >= 0 &&
-               po->splitpositions[column] <= middle)
+        while (po->gap > 0 && !row.empty() && po->splitpositions[column] >= 0 && po->splitpositions[column] <= middle)
             ++column;
         row.resize(std::max(column, row.size()) + 1);
-        row.back() = {begin->text.data(), end[-1].text.data() + end[-1].text.size()};
-        begin = end;
+        row.back() = stf_text_of(text);
     }
 }
 
@@ -512,9 +513,12 @@ static void divide_by_words(const StfParseOptions *po, std::string_view line, St
         is_full = columns[column] >= 0 && columns[column] < end;
     }
     const bool is_full_row = row.size() == columns.size() && !std::ranges::count(row, "");
-    if (!is_full_row)
-        if (StfRow texts = texts_between_wide_blanks(words); texts.size() == columns.size())
-            row = std::move(texts);
+    if (is_full_row)
+        return;
+    if (const std::vector<StfText> texts = stf_texts(words); texts.size() == columns.size()) {
+        row.clear();
+        std::ranges::transform(texts, std::back_inserter(row), stf_text_of);
+    }
 }
 
 static std::string_view to_first_nul(std::string_view data)

@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -100,6 +101,9 @@ struct StfWord {
     std::string_view text;
 };
 std::vector<StfWord> stf_words(std::string_view line, const std::vector<int> &columns);
+using StfText = std::span<const StfWord>; // words that follow one another
+std::string stf_text_of(StfText words);
+std::vector<StfText> stf_texts(StfText line); // what at least two blanks part
 
 // A row of separated values as it stands in the text, and where its separators begin. Blanks at its ends are none.
 struct StfRecord {

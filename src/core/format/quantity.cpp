@@ -184,11 +184,13 @@ static bool has_no_unit(QuantityOperation operation, const Quantity &left, const
     return !one.empty() && !other.empty() && one != other;
 }
 
-// "#,##0 €;[Red]-#,##0 €"
+// "0.00 CHF" and "#,##0 €;[Red]-#,##0 €"
 static bool is_other_money(const Quantity &quantity)
 {
-    if (quantity.kind != OTHER || !quantity.format || is_money(unit_of(quantity)))
-        return quantity.kind == OTHER && quantity.format;
+    if (quantity.kind != OTHER || !quantity.format)
+        return false;
+    if (is_money(unit_of(quantity)))
+        return true;
     const OwnedFormat first(style_format_new_XL(quantity.format->sections.front().format.c_str(), false));
     return quantity_of(first.get(), nullptr).kind == AMOUNT;
 }
