@@ -51,15 +51,23 @@ static bool is_numbered(std::string_view text)
            g_ascii_isdigit(text[0]) && text.find_first_not_of("0123456789.") == text.npos;
 }
 
-// How much a text tells that its column has no days: "1.2.9" is none, "44.09.40" and "01.13." may be slips, and "29.02." waits for its
-// year.
+// How much a text tells that its column has no days: "1.2.9" is none, "44.09.40", "01.13." and "3.12.26." may be slips, and "29.02." waits
+// for its year.
 static size_t against_days(const std::string &numbered)
 {
     constexpr int DAYS = 31, MONTHS = 12;
     const int day = atoi(numbered.c_str()), month = atoi(&numbered[numbered.find('.') + 1]);
-    if ((!numbered.ends_with('.') && numbered[numbered.size() - 2] == '.') || std::ranges::count(numbered, '.') > 2)
+    if (!numbered.ends_with('.') && (numbered[numbered.size() - 2] == '.' || std::ranges::count(numbered, '.') > 2))
         return 2;
     return day > DAYS || month > MONTHS || (day > 0 && month == 0);
+}
+
+// "24.12.26", unlike "1.2.10" and "01.12."
+static bool is_of_these_years(const std::string &numbered)
+{
+    constexpr int CENTURY = 100, SOME = 2;
+    return !numbered.ends_with('.') &&
+           std::abs(atoi(&numbered[numbered.rfind('.') + 1]) - present_year() % CENTURY) <= SOME;
 }
 
 // "50-99" and "100-999"
@@ -70,30 +78,53 @@ static bool is_range(std::string_view text)
            text.find_first_not_of("0123456789., -") == text.npos;
 }
 
-// "300-" and "1.200-", unlike the mark "2-", the years "2019-" and the price "149.-"
-static bool is_large_amount(std::string text_with_sign_behind)
+// Of "300-" and "1.200" the digits; empty for what has others than those.
+static std::string digits_of(std::string number)
+{
+    if (number.ends_with('-'))
+        number.pop_back();
+    for (const std::string_view mark : {std::string_view(format_get_thousand()), std::string_view(" ")})
+        for (size_t at; !mark.empty() && (at = number.find(mark)) != std::string::npos;)
+            number.erase(at, mark.size());
+    return are_digits(number) ? number : "";
+}
+
+// "300-" and "1.200-", unlike the mark "2-" and the years "2019-"
+static bool is_large_amount(const std::string &digits)
 {
     constexpr size_t SHORTEST = 3, YEAR = 4;
-    text_with_sign_behind.pop_back();
-    if (!g_ascii_isdigit(text_with_sign_behind.back()))
+    const bool is_year = digits.size() == YEAR && (digits.starts_with("19") || digits.starts_with("20"));
+    return digits.size() >= SHORTEST && !is_year;
+}
+
+// "1,892,122", unlike the version "1,2,3"
+static bool has_two_groups(std::string_view number, char mark)
+{
+    constexpr size_t GROUP = 3;
+    const size_t first = number.find(mark);
+    if (first == 0 || first > GROUP || std::ranges::count(number, mark) != 2) // an address has more
         return false;
-    for (const std::string_view mark : {std::string_view(format_get_thousand()), std::string_view(" ")})
-        for (size_t at; !mark.empty() && (at = text_with_sign_behind.find(mark)) != std::string::npos;)
-            text_with_sign_behind.erase(at, mark.size());
-    const bool is_year = text_with_sign_behind.size() == YEAR &&
-                         (text_with_sign_behind.starts_with("19") || text_with_sign_behind.starts_with("20"));
-    return are_digits(text_with_sign_behind) && text_with_sign_behind.size() >= SHORTEST && !is_year;
+    for (size_t at = first; at < number.size(); at += GROUP + 1)
+        if (number[at] != mark || number.size() - at <= GROUP || !are_digits(number.substr(at + 1, GROUP)))
+            return false;
+    return are_digits(number.substr(0, first));
 }
 
 void TextColumns::add_number(Column &column, Cell *cell, const std::string &text)
 {
+    constexpr size_t THOUSANDTHS = 4; // ".500"; "1,250.00" is but a slip
     const std::string size = text.substr(text.starts_with('-'));
     const size_t mark = size.find_last_of(".,");
-    if (mark == size.npos || format_get_decimal()[0] == size[mark] || !are_digits(size.substr(mark + 1)))
+    if (mark == size.npos || !are_digits(size.substr(mark + 1)))
         return;
     std::string whole = size.substr(0, mark);
+    if (const char decimal = format_get_decimal()[0]; size[mark] == decimal) {
+        if (size.size() - mark == THOUSANDTHS && are_digits(whole))
+            column.thousandths.emplace_back(cell, text);
+        column.has_millions |= is_text(cell) && has_two_groups(size, decimal);
+        return;
+    }
     const bool has_groups = std::erase(whole, format_get_decimal()[0]) > 0; // "1,250.500" in Germany
-    constexpr size_t THOUSANDTHS = 4;                                       // ".500"; "1,250.00" is but a slip
     if (!are_digits(whole) || (has_groups && size.size() - mark != THOUSANDTHS))
         return;
     if (is_text(cell)) {
@@ -119,10 +150,19 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
     Column &column = columns[size_t(col)];
     column.is_exchanged |= !has_country && chosen && has_other_order(chosen);
     column.has_number |= cell_is_number(cell) && !(cell->value->fmt && style_format_is_date_or_time(cell->value->fmt));
-    column.has_range |= is_text(cell) && is_range(text);
+    column.are_days |= chosen && style_format_is_date(chosen);
+    if (const std::string digits = digits_of(text); !digits.empty()) {
+        constexpr size_t LONGEST = 31;
+        const bool has_marks = digits.size() + text.ends_with('-') < text.size();
+        column.lengths |= 1u << (has_marks ? 0 : std::min(digits.size(), LONGEST));
+        column.is_code |= digits.size() > 1 && digits[0] == '0';
+    }
+    column.is_code |= column.is_begun && is_text(cell) && is_range(text); // below "50-99", "100-" is a hundred and more
+    column.is_begun = true;
     if (is_numbered(text) && (is_text(cell) || (cell->value->fmt && style_format_is_date(cell->value->fmt)))) {
         column.numbered.emplace_back(cell, text);
         column.against_days += is_text(cell) ? against_days(text) : 0;
+        column.has_other_years |= !is_text(cell) && !is_of_these_years(text);
     }
     if (std::string exchanged = with_day_and_month_exchanged(text); !exchanged.empty()) {
         column.exist_here &= !is_text(cell);
@@ -136,35 +176,53 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
         column.yearless.emplace_back(cell, text);
     } else if (text.ends_with('-') && g_ascii_isdigit(text[0])) {
         has_sign_behind |= !is_text(cell) && value_get_as_float(cell->value) < 0; // not "149,-"
-        column.large_behind += is_large_amount(text);
+        column.large_behind += is_large_amount(digits_of(text));
         if (is_text(cell) && g_ascii_isdigit(text[text.size() - 2])) // not "149.-"
-            signs_behind.emplace_back(cell, text);
+            column.signs_behind.emplace_back(cell, text);
     } else if (is_text(cell) && text.starts_with('(') && text.ends_with(')') && text[1] != '0' &&
                are_digits(std::string_view(text).substr(1, text.size() - 2))) {
         column.in_brackets.emplace_back(cell, text);
     } else if (StyleFormat *format = cell->value->fmt; format && format_begins_with_minutes(format)) {
         column.minutes.reset(style_format_ref(format));
-        ++column.with_minutes;
+        ++column.with_tenths;
     } else if (format && format->family == FMT_FRACTION) {
         column.fraction.reset(style_format_ref(format));
     } else if (format && style_format_is_date_or_time(format) && !style_format_is_date(format)) {
-        column.times.emplace_back(cell, text);
+        if (text.find_first_of(".,") != text.npos)
+            ++column.with_tenths;
+        else if (std::ranges::count(text, ':') == 1) // "1:02:10" can't be minutes
+            column.times.emplace_back(cell, text);
     } else {
         add_number(column, cell, text);
     }
 }
 
-// "5/16" is a day, but not where all others are such: inches are told by halves of halves.
+static std::pair<int, int> numbers_of(const std::string &pair)
+{
+    return {atoi(pair.c_str()), atoi(&pair[pair.find_first_of("/-") + 1])};
+}
+
+// "5/16" is a day, but not where all others are such, too: inches are told by halves of halves.
 static bool are_inches(const TextFields &pairs)
 {
     constexpr size_t FEWEST = 3;
     const auto is_part = [](const auto &field) {
-        const int first = atoi(field.second.c_str()),
-                  second = atoi(&field.second[field.second.find_first_of("/-") + 1]);
-        return field.second.find('/') != std::string::npos && first % 2 == 1 && first < second &&
-               std::has_single_bit(unsigned(second));
+        const auto [part, whole] = numbers_of(field.second);
+        return field.second.find('/') != std::string::npos && field.second[0] != '0' && part % 2 == 1 && part < whole &&
+               std::has_single_bit(unsigned(whole));
     };
-    return pairs.size() >= FEWEST && std::ranges::all_of(pairs, is_part);
+    const auto is_first = [&](const auto &field) { return field.second == pairs.front().second; };
+    return pairs.size() >= FEWEST && std::ranges::all_of(pairs, is_part) && !std::ranges::all_of(pairs, is_first);
+}
+
+// Beside "1 1/4", "3/4" is no day, but "1/14" is one.
+static bool are_fractions(const TextFields &pairs)
+{
+    constexpr int HALVES = 2, DOZENS = 12;
+    return std::ranges::all_of(pairs, [](const auto &field) {
+        const auto [part, whole] = numbers_of(field.second);
+        return part <= 2 * whole && whole >= HALVES && (whole <= DOZENS || std::has_single_bit(unsigned(whole)));
+    });
 }
 
 static void make_texts(const TextFields &fields)
@@ -176,16 +234,24 @@ static void make_texts(const TextFields &fields)
 
 void TextColumns::settle_signs(const QdlDateConventions *date_conv) const
 {
-    const auto has_amount = [](const Column &column) { // below "50-99", "100-" is a hundred and more
-        return column.large_behind > (column.has_number ? 0 : 1) && !column.has_range;
+    // Codes have one length. With the dash of an empty addition or without it only Americans write them.
+    const auto has_codes = [&](const Column &column) {
+        const unsigned shortest = 1u << (column.has_number ? 5 : 4);
+        const bool are_alike = std::has_single_bit(column.lengths) && column.lengths >= shortest;
+        const bool may_be_amounts = has_sign_behind || (column.has_number && format_get_decimal()[0] == ',');
+        return column.is_code || (are_alike && !may_be_amounts);
+    };
+    const auto has_amount = [&](const Column &column) {
+        return column.large_behind > (column.has_number ? 0 : 1) && !has_codes(column);
     };
     if (!has_sign_behind && std::ranges::none_of(columns, has_amount))
         return;
-    for (const auto &[cell, text] : signs_behind) {
-        OwnedValue value(stf_field_value("-" + text.substr(0, text.size() - 1), nullptr, date_conv));
-        if (value->type != VALUE_STRING)
-            cell_assign_value(cell, value.release());
-    }
+    for (const Column &column : columns)
+        for (const auto &[cell, text] : has_codes(column) ? TextFields() : column.signs_behind) {
+            OwnedValue value(stf_field_value("-" + text.substr(0, text.size() - 1), nullptr, date_conv));
+            if (value->type != VALUE_STRING)
+                cell_assign_value(cell, value.release());
+        }
 }
 
 static void make_negative(const TextFields &in_brackets, const QdlDateConventions *date_conv, TextForms *forms)
@@ -278,19 +344,26 @@ static void read_like_others(const TextFields &fields, StyleFormat *others, cons
 void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) const
 {
     const auto is_slip = [](size_t others, size_t alike) { return others * 10 <= alike; };
+    // Unlike 24:59.
+    const auto may_be_clock = [](const auto &field) { return value_get_as_float(field.first->value) < 1; };
     for (const Column &column : columns) {
-        if (!column.has_day || are_inches(column.pairs) || !is_slip(column.no_days, column.pairs.size()))
+        const bool are_inches = !column.are_days && ::are_inches(column.pairs);
+        if (!column.has_day || are_inches || !is_slip(column.no_days, column.pairs.size()))
             make_texts(column.pairs);
         else
             join_years(column.pairs, date_conv, forms);
         join_years(column.yearless, date_conv, forms);
-        if (column.against_days > 1 && !is_slip(column.against_days, column.numbered.size()))
+        const bool are_others = column.has_other_years || column.against_days > column.numbered.size();
+        if (column.against_days > 1 && are_others && !column.are_days &&
+            !is_slip(column.against_days, column.numbered.size()))
             make_texts(column.numbered);
-        if (column.fraction)
+        if (column.fraction && are_fractions(column.pairs))
             read_like_others(column.pairs, column.fraction.get(), date_conv, forms);
         if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))
             make_texts(column.thousands);
-        if (column.minutes && column.with_minutes >= column.times.size())
+        if (column.has_millions)
+            make_texts(column.thousandths);
+        if (column.minutes && ptrdiff_t(column.with_tenths) > std::ranges::count_if(column.times, may_be_clock))
             read_like_others(column.times, column.minutes.get(), date_conv, forms);
         if (column.has_number)
             make_negative(column.in_brackets, date_conv, forms);

@@ -8,10 +8,13 @@
 //   were chosen: "5/6" may be a class.
 // - Days without their year are in the nearest one, as if they were typed, but all in the present one where they follow one another
 //   only there.
-// - "1.2.10" is no day where more than a few of its column are such as 1.2.9: positions of an offer, or versions.
-// - "1.250" is no thousand where its column has "0.525" or "21.5", which were written with another country's point.
-// - Who writes "100,00-", or "300-" and "1.200-", writes "34-" as well. In other files that may be a mark.
-// - "12:02" is minutes and seconds where most of its column are such as "11:45.3", and "3/4" no day where it has "1 1/4".
+// - "1.2.10" is no day where more than a few of its column are such as 1.2.9: positions of an offer, or versions. But where all others
+//   are of these years, "16.12.6" is a slip.
+// - "1.250" is no thousand where its column has "0.525" or "21.5", which were written with another country's point, nor has "1,250"
+//   decimals where it has "1,892,122".
+// - Who writes "100,00-", or "300-" and "1.200-", writes "34-" as well. In other files that may be a mark, and in no column of codes,
+//   such as "0711-" or "62704-", is anything below 0.
+// - "12:02" is minutes and seconds where most of its column have tenths, as "11:45.3", and "3/4" no day where it has "1 1/4".
 // - "(250)" is below 0 in a column that has other numbers. Elsewhere it may count paragraphs.
 
 #pragma once
@@ -43,19 +46,27 @@ private:
         TextFields pairs;
         size_t no_days = 0; // of the pairs
         bool has_day = false;
-        TextFields yearless; // other days that lack their year
-        TextFields numbered; // days with points, and what looks like them
+        bool are_days = false; // as it was chosen
+        TextFields yearless;   // other days that lack their year
+        TextFields numbered;   // days with points, and what looks like them
         size_t against_days = 0;
+        bool has_other_years = false;
         TextFields thousands;
         size_t no_thousands = 0;
         bool has_fraction = false;     // such as "0.525" or "1,250.500", which is never a slip
+        TextFields thousandths;        // "1,250" where a comma is the decimal one
+        bool has_millions = false;     // "1,892,122" there
         OwnedFormat minutes, fraction; // of "11:45.3" and of "1 1/4", if there are any
-        size_t with_minutes = 0;
-        TextFields times; // that have hours
+        size_t with_tenths = 0;
+        TextFields times; // of hours and minutes, or of minutes and seconds
         TextFields in_brackets;
         bool has_number = false; // of any other kind but a day
+        TextFields signs_behind; // that may be marks
         size_t large_behind = 0; // numbers with their sign behind that are no marks
-        bool has_range = false;
+        uint32_t lengths =
+            0; // of whole numbers: a bit for each count of digits, and the first one for marks between thousands
+        bool is_code = false;  // one of them, or a range
+        bool is_begun = false; // its heading, perhaps "0-30", has gone by
     };
     void add_number(Column &column, Cell *cell, const std::string &text);
     void settle_signs(const QdlDateConventions *date_conv) const;
@@ -63,6 +74,5 @@ private:
 
     bool has_country; // that was chosen
     std::vector<Column> columns;
-    TextFields signs_behind; // that may be marks
     bool has_sign_behind = false;
 };

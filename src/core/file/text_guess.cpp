@@ -252,6 +252,7 @@ namespace
 {
 // A text divided in one way, and how well that suits it.
 struct Division {
+    std::string separator;
     StfParseOptions options;
     size_t usual = 0;       // how many separators a record has
     ptrdiff_t agreeing = 0; // records that have as many
@@ -270,7 +271,7 @@ static std::pair<size_t, ptrdiff_t> usual_of(std::vector<size_t> counts)
     return {usual, usual > 0 ? std::ranges::count(counts, usual) : 0};
 }
 
-// Semicolons or bars in most lines. In others they stand in a text.
+// Tabs, semicolons or bars in most lines. In others they stand in a text.
 static bool has_stronger_separators(std::string_view data)
 {
     const StfParseOptions plain;
@@ -278,7 +279,7 @@ static bool has_stronger_separators(std::string_view data)
     for (size_t count = 0; !data.empty() && count < ENOUGH; ++count) {
         const std::string_view text = stf_parse_take_record(&plain, data).text;
         records += !text.empty();
-        with_some += text.find_first_of(";|") != text.npos;
+        with_some += text.find_first_of("\t;|") != text.npos;
     }
     return with_some * 2 > records;
 }
@@ -287,6 +288,7 @@ static bool has_stronger_separators(std::string_view data)
 static Division divide(std::string_view data, const std::string &separator, bool is_named_table, bool runs = false)
 {
     Division division;
+    division.separator = separator;
     StfParseOptions &po = division.options;
     po.parsetype = PARSE_TYPE_CSV;
     (separator.size() > 1 ? po.separator_strings.emplace_back() : po.separator_chars) = separator;
@@ -463,6 +465,18 @@ bool stf_is_lined_up(StfParseOptions *po, std::string_view data, StfOrigin origi
            (separators.empty() || are_below_each_other(data));
 }
 
+// Semicolons and bars are seldom in texts: "VISA  TESCO" between them isn't lined up, unless blanks make more columns than they.
+static bool parts_more_than_blanks(const Division &division, std::string_view data)
+{
+    if (division.separator != ";" && division.separator != "|")
+        return division.separator == "\t";
+    const StfParseOptions plain;
+    std::vector<size_t> counts;
+    stf_parse_each_line(&plain, data, int(ENOUGH),
+                        [&](std::string_view line) { counts.push_back(stf_texts(stf_words(line, {})).size()); });
+    return !counts.empty() && division.usual + 1 >= usual_of(std::move(counts)).first;
+}
+
 StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin)
 {
     g_return_val_if_fail(data.data() != nullptr, nullptr);
@@ -486,12 +500,12 @@ StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin
     // One that stands within numbers and times, too, parts cells where a blank is behind it, "Ann, $1,250.50", "Tea: 8:30", or where
     // a program has written them. Else they are left whole: "Dear Ann," and "Rent $1,250".
     if (best.spared > 0 && !best.is_written)
-        best = divide(data, best.options.separator_chars + ' ', is_named_table);
+        best = divide(data, best.separator + ' ', is_named_table);
     if (best.spared * (best.is_written ? 2 : 10) >= best.separators)
         best = {};
     // "Huber,Karl      168,50" has its comma in all lines, but wide blanks part the columns.
     Division torn;
-    if (best.agreeing > 0 && blanks_part && !is_named_table && best.options.separator_chars != "\t" &&
+    if (best.agreeing > 0 && blanks_part && !is_named_table && !parts_more_than_blanks(best, data) &&
         part_with_gaps(&best.options, data) >= MOST_ROWS && are_below_each_other(data))
         std::swap(best, torn);
     if (best.agreeing == 0 && blanks_part)
@@ -501,7 +515,7 @@ StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin
         if (stf_parse_options_line_up(po.get(), data, wide.agreeing == wide.records))
             return po.release();
     }
-    if (best.agreeing == 0 && torn.options.separator_chars != ":") // "Mon:  Soup     Chicken"
+    if (best.agreeing == 0 && !torn.separator.starts_with(':')) // "Mon:  Soup     Chicken"
         std::swap(best, torn);
     // Texts are full of the others: hardly two records have equally many where words are listed.
     if (best.agreeing == 0)

@@ -322,6 +322,19 @@ static int gap_between(std::span<const Line> lines, const std::vector<int> &colu
     return wide * 10 >= pairs * 9 ? 2 : 1;
 }
 
+// Of whole amounts at the ends of lines, with their currency.
+static size_t most_last_digits(std::span<const std::string_view> texts)
+{
+    size_t most = 0;
+    for (const std::string_view text : texts) {
+        const std::string_view last = stf_words(text, {}).back().text;
+        const auto is_part = [](char c) { return g_ascii_isdigit(c) || c == '$' || guchar(c) >= 0x80; };
+        if (std::ranges::all_of(last, is_part) && last.find_first_of("0123456789") != last.npos)
+            most = std::max(most, last.size());
+    }
+    return most;
+}
+
 // "12 3.5" above "7 10.25": that these are two isn't told by how they are lined up.
 static bool holds_several_values(std::span<const Line> lines, int begin, int end, bool are_apart)
 {
@@ -531,6 +544,7 @@ bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data, bool 
         return false;
     if (!rule.empty()) {
         take_drawn(po, rule, drawn_below);
+        po->last_digits = most_last_digits(texts);
         return true;
     }
     std::vector<Line> lines;
@@ -551,6 +565,7 @@ bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data, bool 
             keep_numbers_whole(all.subspan(above, end - above), columns);
             po->titles = above > 0 ? numbers[above] : 0;
             po->gap = gap_between(table, columns);
+            po->last_digits = most_last_digits(std::span(texts).subspan(above, table.size()));
             columns.push_back(-1);
             po->splitpositions = std::move(columns);
             po->parsetype = PARSE_TYPE_FIXED;

@@ -38,7 +38,8 @@ struct StfParseOptions {
     bool quotes_end_with_line = false;  // each line is a text of its own, and a quote that it doesn't close is a letter
 
     std::vector<int> splitpositions = {-1}; // of fixed columns, in order; -1 comes last
-    int gap = 0;    // so many blanks begin a cell there, and no word is cut; 0: each line is cut wherever that is
+    int gap = 0; // so many blanks begin a cell there, and no word is cut; 0: each line is cut wherever that is
+    size_t last_digits = 0; // with a gap: of whole amounts at the ends of rows, the most
     int titles = 0; // lines above the table, in which only wide blanks part cells; who chooses columns means all lines
 
     std::vector<StfColumn> columns; // those behind them are imported, too

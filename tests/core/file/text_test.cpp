@@ -281,6 +281,23 @@ TEST(TextParse, DividesWhatBlanksLineUp)
           {"1-2", "42.76", "Al"}}},
         {"Smith,John     168.50   Tel: 1\nLee,Ann        161.25   Tel: 2\n",
          {{"Smith,John", "168.50", "Tel: 1"}, {"Lee,Ann", "161.25", "Tel: 2"}}},
+        {"Item          Price\nSoup           4.50\nLamb chop     14.50\nTotal         19.00\nPlease pay to account "
+         "12345678\n",
+         {{"Item", "Price"},
+          {"Soup", "4.50"},
+          {"Lamb chop", "14.50"},
+          {"Total", "19.00"},
+          {"Please pay to account 12345678"}}},
+        {"Coffee     2.50\nTea        2.00\nHot chocolate 3.50\nWater      1.80\n",
+         {{"Coffee", "2.50"}, {"Tea", "2.00"}, {"Hot chocolate", "3.50"}, {"Water", "1.80"}}},
+        {"Ann          12\nBob           9\nChristopher Wilson 14\nCy            7\n",
+         {{"Ann", "12"}, {"Bob", "9"}, {"Christopher Wilson", "14"}, {"Cy", "7"}}},
+        {"Mon | Ann    8:00  12:00\nTue | Bob    9:00  13:00\n",
+         {{"Mon | Ann", "8:00", "12:00"}, {"Tue | Bob", "9:00", "13:00"}}},
+        {"Mon:  Ann     8:00  12:00\nTue:  Bob     9:00  13:00\n",
+         {{"Mon:", "Ann", "8:00", "12:00"}, {"Tue:", "Bob", "9:00", "13:00"}}},
+        {"12/02/2026;VISA  TESCO;-23.40\n13/02/2026;VISA  ASDA;-8.40\n",
+         {{"12/02/2026", "VISA  TESCO", "-23.40"}, {"13/02/2026", "VISA  ASDA", "-8.40"}}},
         {"Name     Phone no.     Shifts\nAnn Lee  07700 900123       3\nBob Fox  07700 900456      12\n",
          {{"Name", "Phone no.", "Shifts"}, {"Ann Lee", "07700 900123", "3"}}},
         {"Item          Left   Balance\nSign \"Open\"          -$ 12.50\nLamp             3    $ 4.00\n",
@@ -585,6 +602,8 @@ TEST(TextFormat, AnAmountMayHaveItsSignBehindIt)
     EXPECT_EQ(after_a_round("(1)\n(2)\n", "=SUM(A1:A2)"), "(1)\n(2)\n\n\n\n\n\n\n0\n"); // paragraphs
     EXPECT_EQ(after_a_round("2-\n4711-\n", "x"), "2-\n4711-\n\n\n\n\n\n\nx\n");         // a mark and a code
     EXPECT_EQ(after_a_round("\"1,250-\"\n300-\n149.-\n", "=SUM(A1:A2)"), "-1250\n-300\n149.-\n\n\n\n\n\n-1550\n");
+    EXPECT_EQ(after_a_round("62704-\n10001-\n62134\n", "x"), "62704-\n10001-\n62134\n\n\n\n\n\nx\n"); // post codes
+    EXPECT_EQ(after_a_round("1200-\n5600-\n3400\n", "x"), "-1200\n-5600\n3400\n\n\n\n\n\nx\n");
     const SessionIn germany("de_DE");
     EXPECT_EQ(after_a_round("Vase;149,-;2-\n", "x"),
               "Vase,149,2-\n,,\n,,\n,,\n,,\n,,\n,,\n,,\nx,,\n"); // a price and a mark
@@ -612,6 +631,8 @@ TEST(TextFormat, AmongMinutesWithTenthsNoTimeIsInHours)
     EXPECT_EQ(after_a_round(laps, "=SUM(A1:A3)*86400"), laps + "2025.4\n");
     const std::string hours = "\"1 1/4\"\n3/4\n2\n1/2\n\n\n\n\n"; // nor is any fraction a day
     EXPECT_EQ(after_a_round(hours, "=SUM(A1:A4)*2"), hours + "9\n");
+    EXPECT_EQ(after_a_round("10:15\n10:58\n42:30.5\n4:10.2\n", "=A1"),
+              "10:15\n10:58\n42:30.5\n4:10.2\n\n\n\n\n10:15\n");
     import_text("1/2\n3/4\n5/16\n", [](const Workbook *wb) { // inches
         EXPECT_EQ(sheet_cell_get_value(wb->sheets.front(), 0, 2)->type, VALUE_STRING);
     });
@@ -776,10 +797,12 @@ TEST(TextFormat, PositionsAreNoDays)
         return types;
     };
     EXPECT_EQ(types("1.2.9\n1.2.10\n1.2.11\n"), "ttt");
+    EXPECT_EQ(types("2.5.0\n2.3.27\n2.2.8\n"), "ttt");
     EXPECT_EQ(types("01.12.\n01.13.\n01.14.\n"), "ttt");
     EXPECT_EQ(types("12.1.26\n32.1.26\n13.1.26\n"), "dtd"); // a slip
-    EXPECT_NE(types("28.02.\n29.02.\n01.03.\n"), "ttt"); // a birthday
+    EXPECT_NE(types("28.02.\n29.02.\n01.03.\n"), "ttt");    // a birthday
     EXPECT_EQ(types("1.2.2027\n1.12.1895\n1.3.27\n"), "dtd");
+    EXPECT_EQ(types("1,892,122\n336,465\n1,5\n"), "ttd"); // thousands of another country
 }
 
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
