@@ -76,6 +76,20 @@ TEST_F(DialogTest, ColumnsThatWereFoundAreShownFirst)
     EXPECT_EQ(stf_parse_general(import->parseoptions.get(), import->text, 100), expected);
 }
 
+// Whoever presses Enter has them, and whoever wants them found again.
+TEST_F(DialogTest, ColumnsThatWereFoundStay)
+{
+    RealWindow window;
+    const std::string text =
+        "Dear Ann,\n\nDay   Room           Paid\n5/12  Lab 13        12.50\n6/12  The last one   8.00\n";
+    const auto enter = [](GtkWidget *dialog) { gtk_widget_activate(gtk_window_get_focus(GTK_WINDOW(dialog))); };
+    const Steps steps{{press("forward_button"), press("fixed_auto"), enter, press("finish_button")}};
+    const auto import = stf_dialog(QDL_CMD_CONTEXT(window.wbcg), "UTF-8", true, nullptr, "list", text);
+    ASSERT_TRUE(import);
+    EXPECT_EQ(stf_parse_general(import->parseoptions.get(), import->text, 100).back(),
+              (StfRow{"6/12", "The last one", "8.00"}));
+}
+
 TEST_F(DialogTest, TextsAreReadInTheEncodingThatTheyHave)
 {
     RealWindow window;

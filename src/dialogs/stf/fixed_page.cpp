@@ -1,3 +1,4 @@
+#include "core/file/text_lined_up.h"
 #include "dialogs/stf/import_wizard.h"
 #include "widgets/dialog.h"
 #include "widgets/popup_menu.h"
@@ -12,7 +13,7 @@ namespace
 struct FixedPage : StfPage {
     explicit FixedPage(StfDialogData &data);
     void prepare() override;
-    void take_focus() override { gtk_widget_grab_focus(data.widget("fixed_auto")); }
+    void take_focus() override { gtk_widget_grab_focus(data.widget(splits() > 0 ? "forward_button" : "fixed_auto")); }
 
     int splits() const { return stf_parse_options_fixed_splitpositions_count(data.parseoptions.get()) - 1; }
     int split(int c) const
@@ -192,7 +193,15 @@ void FixedPage::clear()
 
 void FixedPage::discover()
 {
-    stf_parse_options_fixed_autodiscover(data.parseoptions.get(), data.imported());
+    // Of two ways to look the one that finds more: lines around the table, or single blanks between its columns.
+    StfParseOptions *po = data.parseoptions.get();
+    StfParseOptions agreed;
+    stf_parse_options_fixed_autodiscover(&agreed, data.imported());
+    if (!stf_parse_options_line_up(po, data.imported(), false) ||
+        agreed.splitpositions.size() > po->splitpositions.size()) {
+        po->splitpositions = std::move(agreed.splitpositions);
+        po->gap = 0;
+    }
     if (splits() == 0)
         quadrel_notice(data.dialog, GTK_MESSAGE_INFO,
                        _("Autodiscovery did not find any columns in the text. Try manually"));
