@@ -53,6 +53,11 @@ bool format_begins_with_minutes(StyleFormat *format)
            (pattern->kinds.front() == CAPTURE_MINUTE || pattern->kinds.front() == CAPTURE_TOTAL_MINUTES);
 }
 
+bool format_is_of_stopwatch(StyleFormat *format)
+{
+    return format_begins_with_minutes(format) || format->format.find("ss.") != format->format.npos;
+}
+
 OwnedFormat format_with_hours(const StyleFormat *format, double time)
 {
     constexpr double HOUR = 1. / 24;

@@ -12,6 +12,7 @@ Value *read_date(const char *text, const QdlDateConventions *date_conv);
 Value *read_date_in_format(StyleFormat *format, const char *text, const QdlDateConventions *date_conv);
 // Such as 11:45.3, which has no hours.
 bool format_begins_with_minutes(StyleFormat *format);
+bool format_is_of_stopwatch(StyleFormat *format); // also 1:02:10.5, which has them
 // For a time of an hour or more, where the format has no hours: 1:01:26.7 in place of 01:26.7. Else null.
 OwnedFormat format_with_hours(const StyleFormat *format, double time);
 void value_show_hours(Value *value); // in that format

@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <bitset>
+#include <map>
 #include <ranges>
 
 // ---- Finding, making and removing
@@ -379,7 +380,15 @@ void sheet_cell_set_expr(Cell *cell, QdlExpr *expr)
     contents_changed(cell);
 }
 
-// By which a text is read that is typed there: that of the value there. In a list "12:02" is minutes, too, below 11:45.3 and 9:58.1:
+// With its own format; null where a formula stands, as a total ends its list.
+static const Value *typed_value_at(const Sheet *sheet, int col, int row)
+{
+    const Cell *cell = row >= 0 && row < SHEET_MAX_ROWS ? sheet_record_get(sheet, col, row) : nullptr;
+    const Value *value = row >= 0 && row < SHEET_MAX_ROWS ? sheet_cell_get_value(sheet, col, row) : nullptr;
+    return value && value->fmt && !(cell && cell_has_expr(cell)) ? value : nullptr;
+}
+
+// By which a text is read that is typed there: that of the value there. In a list "12:02" is minutes, too, below 11:45.3 and 1:02:10.5:
 // nobody would see that it isn't. Borrowed; null without any.
 static StyleFormat *look_before(const Sheet *sheet, const CellPos &pos)
 {
@@ -388,13 +397,16 @@ static StyleFormat *look_before(const Sheet *sheet, const CellPos &pos)
         return nullptr;
     if (!sheet_is_cell_empty(sheet, pos.col, pos.row))
         return sheet_cell_get_value(sheet, pos.col, pos.row)->fmt;
-    const auto minutes_at = [&](int row) -> StyleFormat * {
-        const Cell *cell = row >= 0 ? sheet_record_get(sheet, pos.col, row) : nullptr;
-        const Value *value = row >= 0 ? sheet_cell_get_value(sheet, pos.col, row) : nullptr;
-        const bool is_constant = value && value->fmt && !(cell && cell_has_expr(cell)); // a total ends its list
-        return is_constant && format_begins_with_minutes(value->fmt) ? value->fmt : nullptr;
-    };
-    return minutes_at(pos.row - 2) ? minutes_at(pos.row - 1) : nullptr;
+    StyleFormat *minutes = nullptr;
+    int count = 0; // of the times directly above
+    for (const Value *value; count < 2 || !minutes; ++count) {
+        value = typed_value_at(sheet, pos.col, pos.row - count - 1);
+        if (!value || !format_is_of_stopwatch(value->fmt))
+            break;
+        if (!minutes && format_begins_with_minutes(value->fmt))
+            minutes = value->fmt;
+    }
+    return count > 1 ? minutes : nullptr;
 }
 
 void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup)
@@ -421,8 +433,6 @@ static void fill_with_typed(Sheet *sheet, const Range &range, const Value *typed
 {
     std::vector<std::pair<Range, OwnedValue>> money;
     sheet_look_at_cells(sheet, range, [&](const Cell *cell) {
-        if (!style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))))
-            return;
         OwnedValue own(value_dup(typed));
         value_look_alike(own.get(), cell->value);
         if (own->fmt == typed->fmt)
@@ -438,6 +448,18 @@ static void fill_with_typed(Sheet *sheet, const Range &range, const Value *typed
         sheet_fill(sheet, part, own.get());
 }
 
+static void fill_with_formula(Sheet *sheet, const Range &range, QdlExpr *expr)
+{
+    Range inside = whole_sheet;
+    qdl_expr_get_boundingbox(expr, &inside);
+    for (int row = range.start.row; row <= range.end.row; ++row)
+        for (int col = range.start.col; col <= range.end.col; ++col) {
+            const bool is_inside = range_contains(&inside, col, row);
+            const OwnedExpr cut = is_inside ? nullptr : expr_at_edge(expr, sheet, {col, row});
+            cell_set_expr(sheet_cell_fetch(sheet, col, row), cut ? cut.get() : expr);
+        }
+}
+
 void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *text)
 {
     g_return_if_fail(pos != nullptr);
@@ -445,31 +467,30 @@ void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *t
     g_return_if_fail(text != nullptr);
     Sheet *sheet = pos->sheet;
     const QdlDateConventions *date_conv = workbook_date_conv(pos->wb);
-    StyleFormat *own = mstyle_get_format(sheet_style_get(sheet, pos->eval.col, pos->eval.row));
-    if (!format_begins_with_minutes(own)) // else the cells would show hours as minutes
-        own = style_format_general();
-    StyleFormat *format = format_for_text(text, own, look_before(sheet, pos->eval), date_conv);
-    const TypedInput input = parse_text_value_or_expr(pos, text, format, date_conv);
-    const OwnedValue value(input.value);
-    const OwnedExpr expr(input.expr);
-    Range inside = whole_sheet;
-    if (expr) {
-        qdl_expr_get_boundingbox(expr.get(), &inside);
-    } else {
-        value_show_hours(value.get());
-        fill_with_typed(sheet, *range, value.get());
-    }
-
-    for (int row = range->start.row; expr && row <= range->end.row; ++row)
-        for (int col = range->start.col; col <= range->end.col; ++col) {
-            Cell *cell = sheet_cell_fetch(sheet, col, row);
-            if (range_contains(&inside, col, row)) {
-                cell_set_expr(cell, expr.get());
-            } else {
-                const OwnedExpr cut = expr_at_edge(expr.get(), sheet, cell->pos);
-                cell_set_expr(cell, cut ? cut.get() : expr.get());
-            }
+    StyleFormat *look = look_before(sheet, pos->eval);
+    // Each cell gets what Enter alone would store there: "1-2" is a text where texts are expected, and else a day.
+    std::map<StyleFormat *, std::pair<OwnedValue, OwnedExpr>> read;
+    sheet_style_each_piece(sheet, range, [&](const QdlStyle *style, const Range &piece) {
+        Range part;
+        if (!range_intersection(&part, range, &piece))
+            return;
+        StyleFormat *own = mstyle_get_format(style);
+        auto &[value, expr] = read[own];
+        if (!value && !expr) {
+            const TypedInput input =
+                parse_text_value_or_expr(pos, text, format_for_text(text, own, look, date_conv), date_conv);
+            value.reset(input.value);
+            expr.reset(input.expr);
+            if (value && style_format_is_general(own))
+                value_show_hours(value.get());
         }
+        if (expr)
+            fill_with_formula(sheet, part, expr.get());
+        else if (style_format_is_general(own))
+            fill_with_typed(sheet, part, value.get());
+        else
+            sheet_fill(sheet, part, value.get());
+    });
 
     for (const Range &merged : sheet_merge_get_overlap(sheet, range))
         sheet_each_cell(sheet, merged, [&](Cell *cell) {

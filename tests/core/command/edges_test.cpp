@@ -252,6 +252,16 @@ TEST(Typing, TakesAwayTheFormatThatTheOldFormulaHadSuggested)
     EXPECT_EQ(cell_get_rendered_text(book.cell("C3")), "$8.00");
 }
 
+TEST(Typing, EachSelectedCellReadsATextByItsOwnFormat)
+{
+    TestBook book("1 | 2");
+    cell_set_format(book.cell("A1"), "@");
+    select(book, {{0, 0}, {1, 0}}, {1, 0});
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "1-2", false);
+    EXPECT_EQ(book.value("A1"), "1-2");
+    EXPECT_TRUE(cell_is_number(book.cell("B1")));
+}
+
 TEST(Typing, APlainNumberOverAnAmountIsOne)
 {
     TestBook book;
@@ -445,6 +455,9 @@ TEST(Typing, AFullSecondAmongTimesWithTenthsIsNoHour)
     book.type("A6", "59:50.1");
     book.type("A7", "65:00");
     EXPECT_EQ(std::string(cell_get_rendered_text(book.cell("A7"))), "1:05:00.0");
+    book.type("A8", "1:02:10.5");
+    book.type("A9", "58:30");
+    EXPECT_EQ(std::string(cell_get_rendered_text(book.cell("A9"))), "58:30.0");
     book.type("C1", "45:12.5"); // a form: how long it took, and when it began
     book.type("C2", "8:15");
     EXPECT_EQ(std::string(cell_get_rendered_text(book.cell("C2"))), "8:15");
