@@ -155,9 +155,11 @@ static std::string unit_of(const Quantity &quantity)
 
 static bool is_money(const std::string &unit) // also where it was written by hand, "0.00 CHF"
 {
-    const bool is_code =
-        unit.size() == 3 && std::ranges::all_of(unit, [](char c) { return g_ascii_isupper(c); }); // unlike "Hrs"
-    return is_code || unit == "\u20ac" || unit == "$" || unit == "\u00a3" ||
+    const std::string symbol = "[$" + unit + "]"; // of "CHF", but not of "PCS"
+    const CurrencySymbol *row = currency_symbols;
+    while (row->symbol && row->symbol != symbol)
+        ++row;
+    return row->symbol || unit == "\u20ac" || unit == "$" || unit == "\u00a3" ||
            unit == format_get_currency(nullptr, nullptr);
 }
 
@@ -251,6 +253,20 @@ static bool is_other_scale(QuantityOperation operation, double left, double righ
            (operation == MULTIPLY && (is_small(left) || is_small(right)));
 }
 
+// Of a time: a list may have longer ones, and days may have been added. But whatever list is added to a clock time, it is one.
+static bool may_have_days(QuantityOperation operation, const Quantity &left, const Quantity &right, QuantityKind kind)
+{
+    if (!(TIMES & only(kind)))
+        return false;
+    if (operation == ALIKE || operation == TOTAL)
+        return true;
+    const auto brings_days = [&](const Quantity &operand) {
+        const bool is_counted = operand.may_count_days && (operation == ADD || operation == SUBTRACT);
+        return is_counted || (operand.may_have_days && (kind != CLOCK || operand.kind == CLOCK));
+    };
+    return brings_days(left) || brings_days(right);
+}
+
 Quantity quantity_result(QuantityOperation operation, const Quantity &left, const Quantity &right)
 {
     Quantity result;
@@ -261,15 +277,10 @@ Quantity quantity_result(QuantityOperation operation, const Quantity &left, cons
     const bool has_day = DAYS & only(left.kind), adds_day = DAYS & only(right.kind);
     result.are_days = operation == TOTAL && (left.are_days || right.are_days || (has_day && adds_day));
     result.parts_of_day = parts_of_day_of_result(operation, left, right);
-    result.is_constant = left.is_constant && right.is_constant;
     result.takes_day = left.takes_day || right.takes_day || (operation == SUBTRACT && adds_day);
-    const auto counts_days = [&](const Quantity &quantity) { // unlike "8/24" and "B1/24", which are hours
-        return (operation == ADD || operation == SUBTRACT) && quantity.kind == NUMBER && !quantity.is_constant &&
-               !quantity.parts_of_day;
-    };
-    result.may_have_days = operation == ALIKE || operation == TOTAL || left.may_have_days || right.may_have_days ||
-                           counts_days(left) || counts_days(right);
     result.kind = result.has_no_unit || result.are_days ? NUMBER : result_kind(operation, left, right);
+    result.may_count_days = result.takes_day && result.kind == NUMBER;
+    result.may_have_days = may_have_days(operation, left, right, result.kind);
     result.code = code_of_result(operation, left, right);
     if (left.kind == NUMBER && right.kind == NUMBER && is_other_scale(operation, left.written, right.written))
         return result;
@@ -437,7 +448,12 @@ Quantity quantity_of(StyleFormat *format, const Value *value)
     }
     if (!quantity.format)
         quantity.most = typed_decimals(value);
-    quantity.has_count = (!quantity.format || quantity.kind == NUMBER) && value_is_above_one(value);
+    const bool is_number = !quantity.format || quantity.kind == NUMBER;
+    quantity.has_count = is_number && value_is_above_one(value);
+    if (is_number && value && value_type_is_number(value->type)) {
+        const double number = value_get_as_float(value);
+        quantity.may_count_days = number >= 1 && number == std::floor(number);
+    }
     return quantity;
 }
 

@@ -28,10 +28,9 @@ struct Quantity {
     // Decimals that every operand shows, and that one of them shows; of times, those of their seconds, and -1 without seconds.
     // Of fractions, `most` is the largest denominator.
     int least = INT_MAX, most = -1;
-    double written = 0;       // a number that stands in the formula itself; 0: none does
-    bool is_constant = false; // that, or a result of such numbers alone
-    // Of a time: a count of days was added, or it is made of a list, in which there may be longer ones. "22:00+8/24" is a time of day.
-    bool may_have_days = false;
+    double written = 0;          // a number that stands in the formula itself; 0: none does
+    bool may_count_days = false; // a whole number that stands in a cell, or one day less another
+    bool may_have_days = false;  // of a time: one was added, or it is made of a list, in which there may be longer ones
     bool takes_day = false; // one is subtracted in it: with another one it gives a time between both
     // How often a day's 24 hours, 1440 minutes or 86400 seconds are among the factors of a result: once in "A1*24", and -1 times in
     // "1/24", which is an hour.

@@ -18,6 +18,7 @@
 static constexpr int DEEPEST = 500;           // nested deeper than that, a formula suggests nothing
 static constexpr int MOST_CELLS_READ = 30;    // of a range: they tell what the others are
 static constexpr int MOST_AMOUNTS_READ = 300; // one in another currency may stand far below
+static constexpr int MOST_CELLS_SEEN = 2000;  // with those that tell nothing
 
 static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth);
 
@@ -35,7 +36,7 @@ static Quantity written_number(const Value *value, const EvalPos *epos)
         return {};
     Quantity result = quantity_of(value->fmt, value);
     result.written = value_get_as_float(value);
-    result.is_constant = true;
+    result.may_count_days = false;
     return result;
 }
 
@@ -78,7 +79,7 @@ static Quantity suggest_range(const Value *range, const EvalPos *epos)
     if (!epos->sheet)
         return result;
     std::pair<StyleFormat *, bool> before; // counts may begin with a nought
-    int cells = 0;
+    int cells = 0, seen_cells = 0;
     const auto read = [&](Sheet *, int, int, Cell *cell) -> Value * {
         StyleFormat *format = cell_get_format(cell);
         const std::pair seen(format, value_is_above_one(cell->value));
@@ -89,7 +90,7 @@ static Quantity suggest_range(const Value *range, const EvalPos *epos)
         before = seen;
         cells += !is_general || has_digits;
         const int most = result.kind == QuantityKind::AMOUNT ? MOST_AMOUNTS_READ : MOST_CELLS_READ;
-        return cells < most ? nullptr : value_terminate_err;
+        return cells < most && ++seen_cells < MOST_CELLS_SEEN ? nullptr : value_terminate_err;
     };
     workbook_foreach_cell_in_range(epos, range, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | CELL_WALK_LOOK, read);
     result.are_days = result.kind == QuantityKind::DAY || result.kind == QuantityKind::MOMENT;

@@ -136,7 +136,9 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
                                                            {"A33", "5"},
                                                            {"A34", "34.4"},
                                                            {"A35", "7.5"},
-                                                           {"A36", "12/24/2026 17:30"}};
+                                                           {"A36", "12/24/2026 17:30"},
+                                                           {"A37", "12"},
+                                                           {"A38", "2"}};
     // What nobody can type, but choose.
     for (const auto &[row, format] : {std::pair(21, "[$EUR] #,##0.00"),
                                       {22, "_(\"$\"* #,##0.00_)"},
@@ -147,7 +149,8 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
                                       {32, "0.00\" EUR\""},
                                       {33, "0.0\" m\""},
                                       {34, "0.0\" Hrs\""},
-                                      {35, "h:mm"}}) {
+                                      {35, "h:mm"},
+                                      {36, "0 \"PCS\""}}) {
         const Range cell = {{0, row}, {0, row}};
         QdlStyle *style = mstyle_new();
         mstyle_set_format(style, OwnedFormat(style_format_new_XL(format, false)).get());
@@ -195,6 +198,11 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A12-A13+A7", "296:15"},
         {"A8+8/24", "1:45"},
         {"A8+1", "17:45"},
+        {"A8+A38", "65:45"}, // two days
+        {"A10+A7+A39", "3:45 AM"},
+        {"A10+sum(A7:A8)", "9:30 PM"},
+        {"A8+(A38+A35)/24", "3:15"},
+        {"A37*2", "24 PCS"},
         {"1-A13+A12", "13"},
         {"sum(A12,-A13)", "12"},
         {"A12-(A13+A7)+A8", "297:30"},
