@@ -187,9 +187,8 @@ static bool same_contents(const QdlExpr *a, const QdlExpr *b)
         return a->name.named_expr == b->name.named_expr && a->name.sheet_scope == b->name.sheet_scope &&
                !a->name.workbook_scope == !b->name.workbook_scope;
     case QDL_EXPR_OP_CONSTANT:
-        return value_equal(a->constant, b->constant) &&
-               (a->original == b->original ||
-                (a->original && b->original && a->change == b->change && qdl_expr_equal(a->original, b->original)));
+        return value_equal(a->constant, b->constant) && a->change == b->change &&
+               (a->original == b->original || (a->original && b->original && qdl_expr_equal(a->original, b->original)));
     case QDL_EXPR_OP_CELLREF:
         return cellref_equal(&a->ref, &b->ref);
     case QDL_EXPR_OP_ARRAY:

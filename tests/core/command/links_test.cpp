@@ -472,6 +472,22 @@ TEST(Links, OfCopiesAreWholeWhenRowsComeBack)
     }
 }
 
+TEST(Links, OfADeletedSheetFollowTheirCells)
+{
+    TestBook prices("1\n2\n3"), report("[Sheet1]\n1\n[Sheet2]\n1");
+    report.type("Sheet2!A1", ("=" + link_to(prices, "Sheet1!A3")).c_str());
+    (void)cmd_delete_rows(prices.wbc, prices.sheet(), 2, 1);
+    SheetReorganisation change;
+    change.sheets.push_back({.place = 1, .is_deleted = true});
+    (void)cmd_reorganize_sheets(report.wbc, std::move(change));
+    command_undo(prices.wbc);
+    command_redo(prices.wbc);
+    command_undo(report.wbc);
+    EXPECT_EQ(report.entered("Sheet2!A1"), "=#REF!");
+    command_undo(prices.wbc);
+    EXPECT_EQ(report.value("Sheet2!A1"), "3");
+}
+
 TEST(Undo, LeavesAloneWhatTheOtherWorkbookHasLostSince)
 {
     TestBook prices("5 | 6"), orders;
