@@ -159,7 +159,7 @@ void ControlDialog::accept()
     }
     for (size_t i = 0; i < expressions.size(); ++i)
         if (expressions[i]) // an entry without text leaves the link as it is
-            control_link_set_expr(&control_of(so.get())->links[i], expressions[i].get());
+            control_link_choose(&control_of(so.get())->links[i], expressions[i].get());
     if (so->sheet && !is_numbered && link() != old_link)
         control_radio_number_keep_apart(so.get());
     old_label = control_of(so.get())->label;

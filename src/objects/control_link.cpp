@@ -166,6 +166,17 @@ static bool is_locked(const LinkedCell &cell)
            mstyle_get_content_locked(sheet_style_get(cell.sheet, cell.pos.col, cell.pos.row));
 }
 
+void control_link_choose(ControlLink *link, QdlExpr *expr)
+{
+    const bool is_first = !link->dep.expression && link->kind->chosen;
+    OwnedValue chosen(is_first ? link->kind->chosen(link->so) : nullptr);
+    control_link_set_expr(link, expr);
+    const Value *held = control_link_get_value(link);
+    const bool is_lost = chosen && !value_equal(chosen.get(), OwnedValue(link->kind->chosen(link->so)).get());
+    if (is_lost && (!held || held->type == VALUE_EMPTY))
+        control_link_write(link, std::move(chosen));
+}
+
 namespace
 {
 struct Refusal {

@@ -20,6 +20,7 @@ struct ControlLinkKind {
     // wants ranges; otherwise the value is that of the first cell. It is never null.
     void (*follow)(SheetObject *so, const Value *value);
     bool wants_range = false;
+    Value *(*chosen)(const SheetObject *so) = nullptr; // what people have set by hand, new
 };
 
 struct ControlLink {
@@ -37,6 +38,8 @@ struct ControlLink {
 void control_link_init(ControlLink *link, SheetObject *so, const ControlLinkKind *kind);
 void control_link_set_sheet(ControlLink *link, Sheet *sheet); // null: the control leaves its sheet
 void control_link_set_expr(ControlLink *link, QdlExpr *expr); // null: none; the control follows it at once
+// The same by a person. What was chosen while there was no cell goes into an empty one.
+void control_link_choose(ControlLink *link, QdlExpr *expr);
 // Of a range that the control writes into, its first cell.
 void control_link_copy(ControlLink *link, const ControlLink *from);
 std::optional<std::string> control_link_as_text(const ControlLink *link);

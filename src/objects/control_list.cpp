@@ -98,8 +98,10 @@ static void constructed(GObject *object)
 
 GType sheet_widget_list_base_get_type()
 {
-    static constexpr ControlLinkKind links[] = {{"Content", "ListContent", follow_content, true},
-                                                {"Output", "ListOutput", follow_output}};
+    static constexpr ControlLinkKind links[] = {
+        {"Content", "ListContent", follow_content, true},
+        {"Output", "ListOutput", follow_output, false,
+         [](const SheetObject *so) { return value_new_int(list_of(so)->chosen); }}};
     static const GType type =
         object_class_register<SheetWidgetListBase, SheetWidgetListBaseFields, SheetObjectWidgetClass>(
             "SheetWidgetListBase", sheet_object_widget_get_type(),

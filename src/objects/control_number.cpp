@@ -125,7 +125,9 @@ static void constructed(GObject *object)
 
 static void fill_class(SheetObjectWidgetClass *klass)
 {
-    static constexpr ControlLinkKind links[] = {{"Input", "Adjustment", follow}};
+    static constexpr ControlLinkKind links[] = {{"Input", "Adjustment", follow, false, [](const SheetObject *so) {
+                                                     return value_new_int(int(number_of(so)->value));
+                                                 }}};
     klass->links = links;
     klass->constructed = constructed;
     klass->user_config = control_user_config;

@@ -72,7 +72,9 @@ static GtkWidget *connected(GtkWidget *button, SheetObject *so)
 
 static void fill_checkbox_class(SheetObjectWidgetClass *klass)
 {
-    static constexpr ControlLinkKind links[] = {{"Input", "Checkbox", follow}};
+    static constexpr ControlLinkKind links[] = {{"Input", "Checkbox", follow, false, [](const SheetObject *so) {
+                                                     return value_new_bool(checkbox_of(so)->value);
+                                                 }}};
     klass->links = links;
     klass->is_of_row = true;
     klass->constructed = constructed;

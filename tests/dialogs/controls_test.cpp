@@ -366,6 +366,21 @@ TEST_F(ListsTest, OfferCellsAndSayWhichWasChosen)
     EXPECT_EQ(gtk_tree_selection_count_selected_rows(gtk_tree_view_get_selection(view)), 1);
 }
 
+TEST_F(ControlsTest, TakeWhatWasChosenIntoAnEmptyCell)
+{
+    SheetObject *box = draw(sheet_widget_checkbox_get_type(), "B2", "C2");
+    gtk_button_clicked(GTK_BUTTON(widget(box)));
+    link(box, {"E2"});
+    EXPECT_EQ(value("E2"), "TRUE");
+    SheetObject *slider = draw(sheet_widget_slider_get_type(), "B4", "E4");
+    sheet_widget_adjustment_set_details(slider, nullptr, 5, 0, 10, 1, 2);
+    window.book.type("F5", "7");
+    link(slider, {"F4"});
+    EXPECT_EQ(value("F4"), "5");
+    link(slider, {"F5"});
+    EXPECT_EQ(value("F5"), "7");
+}
+
 TEST_F(ControlsTest, DialogsChangeLabelsAtOnceAndTakeThemBack)
 {
     SheetObject *frame = draw(sheet_widget_frame_get_type(), "B2", "E5");
