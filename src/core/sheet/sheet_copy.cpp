@@ -194,6 +194,7 @@ Sheet *sheet_dup(Sheet *src)
     if (!src->scenarios.empty())
         dst->scenarios = scenario_copy_all(src->scenarios, dst);
 
+    dst->is_protected = src->is_protected;
     sheet_set_zoom_factor(dst, dst->last_zoom_factor_used, true, true);
     sheet_set_dirty(dst, true);
     sheet_redraw_all(dst, true);

@@ -47,11 +47,13 @@ TEST(Duplicate, ShowsTheSameAtOnce)
     sheet_col_set_size_pts(source, 1, 100, true);
     source->hide_grid = true;
     source->outline_symbols_below = false;
+    source->is_protected = true;
 
     Sheet *copy = sheet_dup(source);
     workbook_sheet_attach(book.wb, copy, nullptr);
     EXPECT_FALSE(copy->hide_grid);
     EXPECT_FALSE(copy->outline_symbols_below);
+    EXPECT_TRUE(copy->is_protected);
     EXPECT_EQ(copy->last_zoom_factor_used, 0.5);
     const auto facts = [&](const Sheet *sheet) {
         std::string all = snapshot(book.wb), own;
