@@ -422,8 +422,10 @@ void xml_read_solver(const XmlParseContext *ctxt, const xmlNode *sheet_element)
         params->problem_type = SolverProblemType(type);
     params->input_entry_str = xml_node_get_cstr(node, "Inputs").value_or("");
     params->constraints.clear();
-    for (const xmlNode *c = e_xml_get_child_by_name(node, "Constr"); c; c = e_xml_get_child_by_name(c, "Constr"))
-        read_constraint(c, params.get());
+    for (const xmlNode *first = node->children; first; first = first->next) // a chain, or several
+        for (const xmlNode *c = xml_is_element(first, "Constr") ? first : nullptr; c;
+             c = e_xml_get_child_by_name(c, "Constr"))
+            read_constraint(c, params.get());
     for (const SolverNumber &option : solver_options)
         if (int n; xml_node_get_int(node, option.name, &n))
             option.set(*params, n);

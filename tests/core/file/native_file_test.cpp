@@ -309,6 +309,13 @@ TEST(NativeFile, CellsOfOldFilesKeepWhatTheyHaveBesideContents)
     }
 }
 
+TEST(NativeFile, ConstraintsOfTheSolverMayStandSideBySide)
+{
+    const std::string first = "<q:Constr Lcol='1' Lrow='0' Rcol='2' Rrow='0' Type='1'/>";
+    const Opened opened(document("<q:Solver TargetCol='0' TargetRow='0'>" + first + first + "</q:Solver>"));
+    EXPECT_EQ(opened.wb->sheets.front()->solver_parameters->constraints.size(), 2u);
+}
+
 TEST(NativeFile, WhatIsNoWorkbookOrDamagedIsRefused)
 {
     TestBook book("1 | text | =A1");
