@@ -169,10 +169,10 @@ GtkWidget *locations_page_new()
         changed();
         list_select(list, int(current_file->tlocs.size()) - 1);
     });
-    GtkWidget *remove = button_new("edit-delete", "Delete location", [=] {
+    GtkWidget *remove = button_new("edit-delete", "_Delete location", [=] {
         if (take_record(current_file->tlocs, selected_record(list, current_file->tlocs)))
             changed();
     });
-    GtkWidget *edit = button_new("document-edit", "Edit location", edit_selected);
+    GtkWidget *edit = button_new("document-edit", "_Edit location", edit_selected);
     return list_with_options("Tables", list, {add, remove, edit});
 }

@@ -224,8 +224,8 @@ GtkWidget *misc_page_new()
     // clang-format off
     return list_with_options("Views", list, {
         button_new("list-add", "Add View", [=] { add_view(list); }),
-        button_new("edit-delete", "Delete View", [=] { delete_view(list); }),
-        button_new("document-edit", "Edit View", edit_selected),
+        button_new("edit-delete", "_Delete View", [=] { delete_view(list); }),
+        button_new("document-edit", "_Edit View", edit_selected),
     });
     // clang-format on
 }

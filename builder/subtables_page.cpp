@@ -284,7 +284,9 @@ static void add_subtable(GtkWidget *list)
             return;
         }
         subtable &added = *current_file->subtables.emplace_back(std::make_unique<subtable>());
-        added.name = added.table = name;
+        added.name = name;
+        const bool is_table = std::ranges::any_of(current_file->tables, [&](const auto &t) { return t->name == name; });
+        added.table = is_table ? name : current_file->tables.front()->name;
         mark_changed();
         update_all();
         list_select(list, int(current_file->subtables.size()) - 1);
@@ -336,9 +338,9 @@ GtkWidget *subtables_page_new()
     // clang-format off
     return list_with_options("Subtables", list, {
         button_new("list-add", "Add Subtable", [=] { add_subtable(list); }),
-        button_new("edit-delete", "Delete Subtable", [=] { delete_subtable(list); }),
+        button_new("edit-delete", "_Delete Subtable", [=] { delete_subtable(list); }),
         button_new("insert-text", "Rename Subtable", [=] { rename_subtable(list); }),
-        button_new("document-edit", "Edit Subtable", with_selected(edit_subtable)),
+        button_new("document-edit", "_Edit Subtable", with_selected(edit_subtable)),
         button_new("preferences-desktop-locale", "Edit i18n", with_selected(edit_translations)),
     });
     // clang-format on

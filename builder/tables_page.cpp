@@ -267,9 +267,9 @@ GtkWidget *tables_page_new()
     // clang-format off
     return list_with_options("Tables", list, {
         button_new("list-add", "Add Table", [=] { add_table(list); }),
-        button_new("edit-delete", "Delete Table", [=] { delete_table(list); }),
+        button_new("edit-delete", "_Delete Table", [=] { delete_table(list); }),
         button_new("insert-text", "Rename Table", [=] { rename_table(list); }),
-        button_new("document-edit", "Edit Table", edit_selected),
+        button_new("document-edit", "_Edit Table", edit_selected),
     });
     // clang-format on
 }
