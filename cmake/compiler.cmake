@@ -7,7 +7,8 @@ if(NOT (QUADREL_TESTS AND QUADREL_SANITIZERS))
     add_compile_options(-Wno-restrict -Wno-stringop-overflow -Wno-array-bounds -Wno-maybe-uninitialized)
 endif()
 add_compile_definitions(GDK_VERSION_MIN_REQUIRED=GDK_VERSION_3_8 GLIB_VERSION_MIN_REQUIRED=GLIB_VERSION_2_40
-    GETTEXT_PACKAGE="quadrel" QUADREL_REPORT_ADDRESS="${QUADREL_REPORT_ADDRESS}")
+    GETTEXT_PACKAGE="quadrel" QUADREL_WEB_ADDRESS="${QUADREL_WEB_ADDRESS}"
+    QUADREL_REPORT_ADDRESS="${QUADREL_REPORT_ADDRESS}" QUADREL_CHAT_ADDRESS="${QUADREL_CHAT_ADDRESS}")
 # On 32 bits, too, files are of any size and date, and their numbers have 64 bits.
 add_compile_definitions(_FILE_OFFSET_BITS=64 _TIME_BITS=64)
 

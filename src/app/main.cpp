@@ -103,7 +103,10 @@ static void wait_for_first_picture(WorkbookControlGUI *wbcg)
 
 static void show_errors(IOContext *ioc)
 {
-    if (quadrel_io_error_occurred(ioc) || quadrel_io_warning_occurred(ioc))
+    const bool has_some = quadrel_io_error_occurred(ioc) || quadrel_io_warning_occurred(ioc);
+    if (has_some && options.quit) // nobody is there to close a message
+        error_info_print(ioc->info.get());
+    else if (has_some)
         quadrel_io_error_display(ioc);
     quadrel_io_error_clear(ioc);
 }
@@ -150,12 +153,11 @@ static void tell_of_old_version(IOContext *ioc, const char *program)
     if (!strchr(program, '/') || stat(program, &file) != 0 || file.st_mtime == -1 ||
         time(nullptr) - file.st_mtime <= old)
         return;
-    qdl_cmd_context_error_system(
-        QDL_CMD_CONTEXT(ioc),
+    const std::string thanks =
         _("Thank you for using Quadrel.\n\n"
           "This version is quite old by now. Many faults have probably been mended since, and new "
-          "features added. Please think of upgrading before you report a fault.\n\n"
-          "https://quadrel.example/"));
+          "features added. Please think of upgrading before you report a fault.");
+    qdl_cmd_context_error_system(QDL_CMD_CONTEXT(ioc), (thanks + "\n\n" QUADREL_WEB_ADDRESS).c_str());
     show_errors(ioc);
 }
 

@@ -119,7 +119,7 @@ static void choose_font_size(GtkAction *action, WorkbookControlGUI *wbcg)
         return wbcg_edit_add_markup(wbcg, pango_attr_size_new(int(size * PANGO_SCALE)));
     QdlStyle *style = mstyle_new();
     mstyle_set_font_size(style, size);
-    format_selection(wbcg, style, text_printf(_("Font Size %f"), size).c_str());
+    format_selection(wbcg, style, text_printf(_("Font Size %g"), size).c_str());
 }
 
 // ---- Zoom
@@ -349,8 +349,8 @@ void toolbar_show_style(WorkbookControlGUI *wbcg, const ToolbarActions &toolbar,
         ov_action_combo_pixmaps_select_id(toolbar.valign.get(), align);
     }
     if (mstyle_is_element_set(style, MSTYLE_FONT_SIZE))
-        ov_action_combo_text_set_entry(
-            toolbar.font_size.get(), std::to_string(int(mstyle_get_font_size(style))).c_str(), OV_COMBO_TEXT_FROM_TOP);
+        ov_action_combo_text_set_entry(toolbar.font_size.get(), text_printf("%g", mstyle_get_font_size(style)).c_str(),
+                                       OV_COMBO_TEXT_FROM_TOP);
     if (mstyle_is_element_set(style, MSTYLE_FONT_NAME))
         ov_action_combo_text_set_entry(toolbar.font_name.get(), mstyle_get_font_name(style), OV_COMBO_TEXT_FROM_TOP);
     wbcg_ui_update_end(wbcg);

@@ -34,7 +34,7 @@ TEST(Toolbar, ShowsTheLooksOfTheCellUnderTheCursor)
     const size_t commands = window.book.wb->undo_commands.size();
     window.select("A1");
     EXPECT_TRUE(window.is_on("FontBold") && window.is_on("AlignCenter"));
-    EXPECT_STREQ(ov_action_combo_text_get_entry(window.wbc()->combos->font_size.get()), "12");
+    EXPECT_STREQ(ov_action_combo_text_get_entry(window.wbc()->combos->font_size.get()), "12.25");
     EXPECT_EQ(window.book.wb->undo_commands.size(), commands); // showing changes nothing
 }
 
