@@ -448,8 +448,10 @@ static int invalid_token(ParserState *state, const char *end, ParseErrorCode cod
 }
 
 // Whether a blank before this character says nothing: no operand can begin with it.
-static bool blank_means_nothing(const char *p)
+static bool blank_means_nothing(const ParserState *state, const char *p)
 {
+    if (*p == state->arg_sep || *p == '}' || (state->in_array && (*p == state->array_col_sep || *p == ';')))
+        return true;
     switch (g_utf8_get_char(p)) {
     case 0: case '"': case '#': case '%': case '&': case '\'': case ')': case '*': case '+': case '-': case '/':
     case '<': case '=': case '>': case '^':
@@ -684,20 +686,21 @@ static int yylex(YYSTYPE *token, ParserState *state)
     const char *p = skip_space(state->ptr);
     const char *blank = p != state->ptr ? state->ptr : nullptr;
     state->ptr = state->token = p;
-    if (blank && !state->convs->ignore_whitespace && (!blank_means_nothing(p) || begins_second_operand(state, blank, p)))
+    if (blank && !state->convs->ignore_whitespace && (!blank_means_nothing(state, p) || begins_second_operand(state, blank, p)))
         return ' ';
     if (!*p)
         return YYEOF;
     if (int found = scan_by_convention(token, state, p))
         return found;
     if (state->in_array && (*p == state->array_col_sep || *p == ';')) {
-        state->ptr = *p == state->arg_sep ? skip_space(p + 1) : p + 1;
+        state->ptr = skip_space(p + 1);
         return *p == ';' ? ARRAY_ROW : ARRAY_COL;
     }
     if (*p == state->arg_sep)
         return token_before_space(state, p + 1, SEPARATOR);
     RangeRef ref;
-    if (const char *end = state->convs->ref_parser(&ref, p, state->pos); end != p)
+    const char *end = state->convs->ref_parser(&ref, p, state->pos);
+    if (end != p && *end != '_' && !text_is_in_word(end)) // unlike the name Q1Sales
         return scan_reference(token, state, end, ref);
     const char *fraction = starts_with(p, state->decimal_point);
     if (g_ascii_isdigit(*p) || (fraction && g_ascii_isdigit(*fraction)))

@@ -73,7 +73,7 @@ static const char *sheet_name_end(const char *text, std::string *quoted)
         return end ? end : text;
     }
     const char *p = text;
-    while (g_ascii_isalnum(*p) || (*p & 0x80 && g_unichar_isalnum(g_utf8_get_char(p))))
+    while (g_ascii_isalnum(*p) || *p == '_' || *p == '.' || (*p & 0x80 && g_unichar_isalnum(g_utf8_get_char(p))))
         p = g_utf8_next_char(p);
     return p;
 }
@@ -195,6 +195,14 @@ static const char *band_parse(RangeRef *ref, const char *text, const CellPos *po
     return p;
 }
 
+// People write blanks around it: "A1 : A9". Null where there is none.
+static const char *behind_colon(const char *text)
+{
+    const auto skip_blanks = [](const char *p) { return p + strspn(p, " "); };
+    const char *colon = skip_blanks(text);
+    return *colon == ':' ? skip_blanks(colon + 1) : nullptr;
+}
+
 const char *rangeref_parse(RangeRef *ref, const char *start, const ParsePos *pp)
 {
     g_return_val_if_fail(start != nullptr, start);
@@ -210,8 +218,8 @@ const char *rangeref_parse(RangeRef *ref, const char *start, const ParsePos *pp)
     const char *end = cell_parse(&read.a, p, &pp->eval);
     if (end) {
         read.b = read.a;
-        if (*end == ':')
-            if (const char *second = cell_parse(&read.b, end + 1, &pp->eval))
+        if (const char *corner = behind_colon(end))
+            if (const char *second = cell_parse(&read.b, corner, &pp->eval))
                 end = second;
     } else {
         end = band_parse(&read, p, &pp->eval);

@@ -40,7 +40,7 @@ protected:
         return expr ? qdl_expr_as_string(expr, pos ? pos : &here, qdl_expr_conventions_default) : "-";
     }
 
-    TestBook book{"[One]\n1\n[Two]\n[Q1]\n[My Sheet]"};
+    TestBook book{"[One]\n1\n[Two]\n[Q1]\n[My Sheet]\n[my_sheet]"};
     ParsePos here = {{1, 1}, book.sheet("One"), book.wb}; // B2
     ParseError error;
 };
@@ -65,6 +65,9 @@ TEST_F(Parser, GroupsByPrecedence)
         {"A1 +B1", "(+ A1 B1)"},
         {" A1 + B1 ", "(+ A1 B1)"},
         {"sum (A1:B2)", "(sum A1:B2)"},
+        {"sum(A1 , B2)", "(sum A1 B2)"},
+        {"sum(A1 : B2)", "(sum A1:B2)"},
+        {"{1 ,2 ; 3,4 }", "{1,2;3,4}"},
         {"(A1)", "A1"},
         {"(A1,B2)", "(set A1 B2)"},
         {"sum(1,,2)", "(sum 1  2)"},
@@ -90,7 +93,7 @@ TEST_F(Parser, PrintsWhatItReads)
         "A1+$B2*C$3/$D$4", "sum(1,,2)", "sum((A1,B2:C3))", "\"a \\\"b\\\" \\\\\"&\"\"", "#N/A", "#DIV/0!",
         "sum(A1,#N/A,Two!B1)", "#\"my own\"", "TRUE", "1.5", "0.333333333333333", "{1,2;3,4}", "{\"a\",TRUE;#N/A,-2}",
         "A:C", "$A:C", "3:5", "$3:$5", "Two!A1", "One:Two!A1:B2", "Two!A:A", "'My Sheet'!A1", "Q1!A1",
-        "sum(Q1:Q4)", "कीमत+1", "A1:B2 B2:C3", "foo+foo.bar", "A1>=B1", "A1<>B1", "sum(A1):B2",
+        "sum(Q1:Q4)", "कीमत+1", "A1:B2 B2:C3", "foo+foo.bar", "Q1Sales*2", "A1>=B1", "A1<>B1", "sum(A1):B2",
     };
     // clang-format on
     for (const char *text : texts) {
@@ -103,6 +106,7 @@ TEST_F(Parser, PrintsWhatItReads)
 
 TEST_F(Parser, ShowsReferencesAsSeenFromTheCell)
 {
+    EXPECT_EQ(print(parse("my_sheet!A1").get()), "'my_sheet'!A1");
     const ParsePos c5 = {{2, 4}, here.sheet, book.wb}, on_two = {{1, 1}, book.sheet("Two"), book.wb}, nowhere = {};
     EXPECT_EQ(print(parse("A2+$A$2").get(), &c5), "B5+$A$2");
     EXPECT_EQ(print(parse("3:5").get(), &c5), "6:8");
