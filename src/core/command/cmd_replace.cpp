@@ -181,13 +181,13 @@ static int ask(const SearchReplace &sr, const SearchReplaceQuestion &question)
 // What a text that can't be read becomes; none: the cell stays as it is.
 static std::optional<std::string> replacement_for_unreadable(const SearchReplace &sr, const std::string &text)
 {
-    std::string escaped;
-    qdl_strescape(escaped, text);
+    std::string escaped = "=#";
     switch (sr.error_behaviour) {
-    case SRE_ERROR:
-        return "=ERROR(" + escaped + ")";
-    case SRE_STRING:
+    case SRE_ERROR: // which names itself
+        qdl_strescape(escaped, text);
         return escaped;
+    case SRE_STRING:
+        return "'" + text;
     case SRE_SKIP:
     case SRE_QUERY:
         return std::nullopt;

@@ -18,13 +18,14 @@
 TEST(SearchReplace, TreatsUnreadableFormulasAsAsked)
 {
     const std::pair<SearchErrorBehaviour, const char *> cases[] = {
-        {SRE_FAIL, "a=b"}, {SRE_SKIP, "a=b"}, {SRE_ERROR, "=ERROR(\"=*\")"}, {SRE_STRING, "\"=*\""}};
+        {SRE_FAIL, "a=b"}, {SRE_SKIP, "a=b"}, {SRE_ERROR, "=*"}, {SRE_STRING, "=*"}};
     for (const auto &[behaviour, text] : cases) {
         TestBook book("a=b | ab");
         SearchReplace sr = request("a=b", "=*");
         sr.error_behaviour = behaviour;
         EXPECT_EQ(refused(cmd_search_replace(book.wbc, book.sheet(), sr)), behaviour == SRE_FAIL);
         EXPECT_EQ(book.value("A1"), text);
+        EXPECT_EQ(cell_is_error(book.cell("A1")) != nullptr, behaviour == SRE_ERROR);
     }
 }
 
