@@ -12,24 +12,23 @@
 
 // ---- One condition
 
-static bool is_text(const Value *v)
+static const char *text_of(const Value *v)
 {
-    return v && v->type == VALUE_STRING;
+    return v ? value_peek_string(v) : "";
 }
 
+// What is no number equals what reads alike: an empty cell an empty text, and "#N/A" itself.
 static bool criteria_test_equal(const Value *v, const Value *x)
 {
-    if (value_is_numeric(v) && value_is_numeric(x))
-        return value_get_as_float(v) == value_get_as_float(x);
-    return is_text(v) && is_text(x) && g_ascii_strcasecmp(v->v_str->str, x->v_str->str) == 0;
+    if (value_is_numeric(v) != value_is_numeric(x))
+        return false;
+    return value_is_numeric(v) ? value_get_as_float(v) == value_get_as_float(x)
+                               : g_ascii_strcasecmp(text_of(v), text_of(x)) == 0;
 }
 
 static bool criteria_test_unequal(const Value *v, const Value *x)
 {
-    if (!v || !x)
-        return v || x;
-    const bool comparable = (value_is_numeric(v) || is_text(v)) && (value_is_numeric(x) || is_text(x));
-    return comparable && !criteria_test_equal(v, x);
+    return !criteria_test_equal(v, x);
 }
 
 // Texts have no order here.
@@ -61,7 +60,7 @@ Criterion parse_criteria(const Value *crit, const QdlDateConventions *date_conv)
     const std::string operand = text + strlen(op->text);
     Value *x = operand.empty() ? nullptr : format_match(operand.c_str(), nullptr, date_conv);
     return {op->fun, OwnedValue(x ? x : value_new_string(operand.c_str())),
-            op->fun == criteria_test_unequal ? CELL_WALK_ALL : filled};
+            op->fun == criteria_test_unequal || operand.empty() ? CELL_WALK_ALL : filled};
 }
 
 // ---- Tables
@@ -75,11 +74,6 @@ static const Value *contents(const Sheet *sheet, int col, int row)
         return nullptr;
     cell_bring_up_to_date(cell);
     return cell_is_empty(cell) ? nullptr : cell->value;
-}
-
-static const char *text_of(const Value *v)
-{
-    return v ? value_peek_string(v) : "";
 }
 
 namespace
@@ -103,12 +97,12 @@ static constexpr int no_field = -1;
 int find_column_of_field(const EvalPos *pos, const Value *database, const Value *field)
 {
     const Area table = area_of(pos, database);
+    const std::string name = text_of(field);
+    for (int col = table.range.start.col; col <= table.range.end.col; ++col)
+        if (g_ascii_strcasecmp(name.c_str(), text_of(contents(table.sheet, col, table.range.start.row))) == 0)
+            return col;
     if (field->type == VALUE_INTEGER && field->v_int >= 1 && field->v_int <= range_width(&table.range))
         return table.range.start.col + field->v_int - 1;
-    if (field->type == VALUE_STRING)
-        for (int col = table.range.start.col; col <= table.range.end.col; ++col)
-            if (g_ascii_strcasecmp(field->v_str->str, text_of(contents(table.sheet, col, table.range.start.row))) == 0)
-                return col;
     return no_field;
 }
 
@@ -139,12 +133,10 @@ std::optional<std::vector<CriteriaRow>> parse_database_criteria(const EvalPos *p
     return alternatives;
 }
 
-// An empty cell neither meets a criterion nor fails it.
 static bool row_meets(const Sheet *sheet, int first_col, int row, const CriteriaRow &criteria)
 {
     return std::all_of(criteria.begin(), criteria.end(), [&](const FieldCriterion &field) {
-        const Value *v = contents(sheet, first_col + field.column, row);
-        return !v || field.criterion.fun(v, field.criterion.x.get());
+        return field.criterion.fun(contents(sheet, first_col + field.column, row), field.criterion.x.get());
     });
 }
 

@@ -1,7 +1,7 @@
 // Criteria: what a person writes into cells, such as ">=10", and the rows of a table that meet it.
 //
 // A table's first row names its fields. A criteria range has field names in its first row, too; every row below is one
-// alternative, whose criteria must all hold.
+// alternative, whose criteria must all hold. An empty cell meets "=", and "<>" with something behind it.
 
 #pragma once
 
@@ -10,7 +10,7 @@
 #include <optional>
 #include <vector>
 
-// How a cell's value stands to the operand. Both may be null.
+// How a cell's value stands to the operand. Null is an empty cell.
 using CriteriaFunction = bool (*)(const Value *v, const Value *x);
 
 struct Criterion {
@@ -26,7 +26,8 @@ struct FieldCriterion {
 };
 using CriteriaRow = std::vector<FieldCriterion>;
 
-// The column on the sheet of a field, which is given by its name or its number from 1; -1 when there is none.
+// The column on the sheet of a field: the first whose heading reads so, be it a name, a year or a day, else the one that
+// a whole number counts from 1; -1 when there is none.
 int find_column_of_field(const EvalPos *pos, const Value *database, const Value *field);
 // Nothing when the criteria name a field that the table doesn't have.
 std::optional<std::vector<CriteriaRow>> parse_database_criteria(const EvalPos *pos, const Value *database,
