@@ -21,7 +21,7 @@
 namespace
 {
 
-enum class Kind { Empty, Text, Number, DayDate, MonthDate, YearDate, Expression, Boolean };
+enum class Kind { Empty, Text, Number, DayDate, MonthDate, YearDate, Expression, Copied };
 
 // One source cell, or merged region.
 struct Item {
@@ -108,7 +108,8 @@ static void read_cell(Item &item, const Cell *cell, const QdlDateConventions *co
             item.unit = 1. / 24; // whole days wouldn't be seen
         break;
     case VALUE_BOOLEAN:
-        item.kind = Kind::Boolean;
+    case VALUE_ERROR: // such as "#N/A" for a reading that is missing
+        item.kind = Kind::Copied;
         break;
     case VALUE_STRING:
         if (Value *day = early_day_read(cell->value->v_str->str, conv)) {

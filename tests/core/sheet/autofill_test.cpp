@@ -72,6 +72,7 @@ TEST(Autofill, ContinuesSeries)
         {"'1.25 kg\n'1.5 kg", false, "1.5 kg 1.5 kg 1.5 kg 1.5 kg"},
         {"1\n2\na\n3", false, "3 4 a 3 5 6 a 3"},
         {"TRUE", true, "TRUE TRUE TRUE TRUE"},
+        {"5\n#N/A", false, "5 #N/A 5 #N/A"},
     };
     for (const auto &c : cases) {
         const TestBook book(c.source);
