@@ -1,5 +1,6 @@
 #include "core/workbook/summary.h"
 
+#include "base/own.h"
 #include "base/places.h"
 
 #include <glib.h>
@@ -77,7 +78,8 @@ void summary_info_default(SummaryInfo *sin)
 {
     g_return_if_fail(sin != nullptr);
     summary_info_add(sin, summary_item_new_string("author", qdl_get_real_name()));
-    summary_info_add(sin, summary_item_new_string("application", g_get_prgname() ? g_get_prgname() : "quadrel"));
+    const char *program = g_get_prgname() ? g_get_prgname() : "quadrel"; // with its folder, if it was started so
+    summary_info_add(sin, summary_item_new_string("application", OwnedText(g_path_get_basename(program)).get()));
 }
 
 bool summary_info_add(SummaryInfo *sin, SummaryItem *item)

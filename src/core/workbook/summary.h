@@ -41,7 +41,7 @@ std::string summary_item_as_text(const SummaryItem *item);
 
 SummaryInfo *summary_info_new();
 void summary_info_free(SummaryInfo *sin);
-void summary_info_default(SummaryInfo *sin); // author and application
+void summary_info_default(SummaryInfo *sin); // author and application, without its folder: files go to other people
 // Takes over the item; an empty text removes the one of its name. True when the summary changed.
 bool summary_info_add(SummaryInfo *sin, SummaryItem *item);
 std::vector<const SummaryItem *> summary_info_as_list(const SummaryInfo *sin);

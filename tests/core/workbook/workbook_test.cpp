@@ -28,6 +28,14 @@ TEST(Workbook, ShowsInItsTitleThatItChanged)
     EXPECT_TRUE(workbook_is_dirty(book.wb));
 }
 
+TEST(Workbook, TellsNobodyWhereItsProgramIs)
+{
+    g_set_prgname("/home/ann/bin/quadrel");
+    const TestBook book;
+    g_set_prgname("quadrel");
+    EXPECT_EQ(summary_item_as_text_by_name("application", book.wb->summary_info.get()), "quadrel");
+}
+
 TEST(Workbook, TellsOfAllItsChangesOnce)
 {
     core_start();
