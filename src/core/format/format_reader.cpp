@@ -136,8 +136,8 @@ FormatPiece FormatReader::read()
         return taken(VALUE);
     case '"': {
         ++p;
-        p += strcspn(p, "\";");
-        const bool closed = *p == '"';
+        const bool closed = strchr(p, '"');
+        p += strcspn(p, closed ? "\"" : ";");
         p += closed;
         return taken(TEXT, 1, closed);
     }

@@ -7,7 +7,7 @@
 #include <string_view>
 
 enum class FormatPieceKind : uint8_t {
-    END,    // of a section: a semicolon, also between quotes, or the end of the text
+    END,    // of a section: a semicolon or the end of the text
     DIGITS, // "0", "#" and "?"
     POINT,  // beside digits; elsewhere it is a text, as in "dd.mm.yyyy"
     COMMAS, // likewise

@@ -100,6 +100,7 @@ TEST(NumberFormat, ShowsNumbers)
         {1234.5, "#,##0.00 [$€-407]", "1,234.50 €"},
         {1234.5, "#,##0.00[$€-407]", "1,234.50€"},
         {5, "\"Dear \"@", "Dear 5"},
+        {-5, "0\" kg; net\"", "-5 kg; net"},
         {-5.5, "General\" kg\"", "-5.5 kg"},
         {0, "# ?/?", "0    "},
     };
@@ -186,8 +187,9 @@ TEST(NumberFormat, OnlyNumbersThatAreMeantHaveTheColour)
 
 TEST(NumberFormat, SplitsSections)
 {
-    const OwnedFormat quoted = format_of("\"a;b\"0");
-    EXPECT_EQ(quoted->sections.size(), 2u);
+    const OwnedFormat quoted = format_of("\"a;b\"0;\"c;d"); // the last quotation mark is alone
+    EXPECT_EQ(quoted->sections.size(), 3u);
+    EXPECT_EQ(quoted->sections[0].format, "\"a;b\"0");
     const OwnedFormat less = format_of("[<-5]0");
     EXPECT_TRUE(less->sections[0].suppress_minus && less->sections[0].restriction_value == -5);
     const OwnedFormat red = format_of("[Red]0.00;0;0;0;0");
@@ -501,6 +503,7 @@ TEST(NumberFormat, IsTypedWithWordsOfItsOwn)
         {"de_DE", "0,0000 €/kWh", "0.0000 €/\"kWh\""},
         {"de_DE", "0,0 l/100 km", "0.0 \"l/100\" \"km\""},
         {"de_DE", "0,0 h", "0.0 \"h\""},
+        {"de_DE", "0,0\" h; net\";0", "0.0\" h; net\";0"},
         {"de_DE", "0,00E+00", "0.00E+00"},
         {"de_DE", "# ?/16", "# ?/16"},
         {"de_DE", "TT.MM.JJJJ hh:mm Uhr", "dd.mm.yyyy hh:mm \"Uhr\""},
