@@ -173,7 +173,8 @@ GType ov_color_palette_get_type()
 
 static void set_color(OvColorPalette *palette, OvColor color, bool is_custom, bool by_user, bool is_default)
 {
-    if (!is_standard(color) && palette->group)
+    const bool is_seen = ov_color_alpha(color) > 0; // "no colour" isn't, and would be chosen again as an opaque one
+    if (!is_standard(color) && is_seen && palette->group)
         ov_color_group_add_color(palette->group.get(), color);
     palette->current_color = color;
     palette->current_is_custom = is_custom;

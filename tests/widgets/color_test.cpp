@@ -67,4 +67,6 @@ TEST(ColorCombo, SaysWhatWasChosenAndByWhom)
     EXPECT_EQ(heard, "0000FFFF");
     ov_combo_color_set_color_gdk(combo, nullptr);
     EXPECT_EQ(heard, "102030FF default");
+    ov_combo_color_set_color(combo, 0);
+    EXPECT_EQ(group->history[7], 0x102030ffu) << "no colour isn't one to be chosen again";
 }
