@@ -96,12 +96,12 @@ Value *chiinv(FunctionEvalInfo *ei, const Value *const *args)
 
 Value *confidence(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const double size = whole(args[2]);
+    const double x = real(args[0]), stddev = real(args[1]), size = whole(args[2]);
     if (size == 0)
         return value_new_error_DIV0(ei->pos);
-    if (size < 0)
+    if (!is_probability(x) || stddev < 0 || size < 0)
         return value_new_error_NUM(ei->pos);
-    return value_new_float(-qnorm(real(args[0]) / 2, 0, 1, true, false) * (real(args[1]) / std::sqrt(size)));
+    return value_new_float(-qnorm(x / 2, 0, 1, true, false) * (stddev / std::sqrt(size)));
 }
 
 Value *critbinom(FunctionEvalInfo *ei, const Value *const *args)
@@ -200,7 +200,7 @@ Value *lognormdist(FunctionEvalInfo *ei, const Value *const *args)
     const double x = real(args[0]), mean = real(args[1]), stddev = real(args[2]);
     if (stddev == 0)
         return value_new_error_DIV0(ei->pos);
-    if (x <= 0 || mean < 0 || stddev < 0)
+    if (x <= 0 || stddev < 0)
         return value_new_error_NUM(ei->pos);
     return value_new_float(plnorm(x, mean, stddev, true, false));
 }

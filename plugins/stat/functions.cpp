@@ -151,7 +151,8 @@ constexpr Entry entries[] = {
          "CONFIDENCE gives half the width of the interval around the average of a sample in which the true mean lies "
          "with probability 1-@x. The sample has @size members from a population with the standard deviation "
          "@stddev.\n"
-         "* A @size of 0 gives #DIV/0!, a negative one #NUM!.\n"
+         "* A @size of 0 gives #DIV/0!.\n"
+         "* An @x outside 0 to 1, and a negative @stddev or @size, give #NUM!.\n"
          COMPATIBLE
          EXAMPLE("CONFIDENCE(0.05,1,100) equals 0.195996398.")
          SEE_ALSO("AVERAGE")),
@@ -387,7 +388,7 @@ constexpr Entry entries[] = {
          "LOGNORMDIST gives the probability that a variable is at most @x when its logarithm is normal with the "
          "given mean and standard deviation.\n"
          "* A @stddev of 0 gives #DIV/0!.\n"
-         "* An @x that isn't above 0, and a negative @mean or @stddev, give #NUM!.\n"
+         "* An @x that isn't above 0, and a negative @stddev, give #NUM!.\n"
          COMPATIBLE
          EXAMPLE("LOGNORMDIST(1,0,1) equals 0.5.")
          SEE_ALSO("LOGINV,NORMDIST")),

@@ -240,6 +240,9 @@ TEST_F(Statistics, ComputesResults)
         {"NORMDIST(1,0,1,\"x\")", "#VALUE!"},
         {"NORMINV(0.5,0,0)", "#NUM!"},
         {"LOGNORMDIST(1,0,0)", "#DIV/0!"},
+        {"LOGNORMDIST(LOGINV(0.3,-1,2),-1,2)", "0.3"}, // a median below 1
+        {"CONFIDENCE(1.5,1,10)", "#NUM!"},
+        {"CONFIDENCE(0.05,-1,10)", "#NUM!"},
         {"BINOMDIST(3,2,0.5,TRUE)", "#NUM!"},
         {"BINOMDIST(1900000000,4000000000,0.5,TRUE)", "0"}, // counts beyond what an int holds
         {"PERMUT(3000000000,1)", "#NUM!"},
