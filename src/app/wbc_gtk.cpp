@@ -13,6 +13,7 @@
 #include "office/uri.h"
 #include "widgets/compact.h"
 #include "widgets/popup_menu.h"
+#include "widgets/stock_image.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -71,15 +72,16 @@ void MergedMenu::add_layout(const char *layout)
 }
 
 // An action that such a menu makes for one of its items. The function lives as long as the action.
-static void add_item_action(GtkActionGroup *group, const char *name, const char *label, const char *tooltip,
-                            const char *icon, std::function<void()> run)
+static GtkAction *add_item_action(GtkActionGroup *group, const char *name, const char *label, const char *tooltip,
+                                  std::function<void()> run)
 {
-    const Ref action(gtk_action_new(name, label, tooltip, icon));
+    const Ref action(gtk_action_new(name, label, tooltip, nullptr));
     g_signal_connect_data(
         action.get(), "activate", G_CALLBACK(+[](GtkAction *, std::function<void()> *run) { (*run)(); }),
         new std::function(std::move(run)),
         [](void *run, GClosure *) { delete static_cast<std::function<void()> *>(run); }, GConnectFlags(0));
     gtk_action_group_add_action(group, action.get());
+    return action.get();
 }
 
 static void reload_recent_file_menu(WorkbookControlGUI *wbcg)
@@ -91,7 +93,7 @@ static void reload_recent_file_menu(WorkbookControlGUI *wbcg)
     for (int i = int(uris.size()); i > 0; --i) {
         const std::string &uri = uris[i - 1], name = "FileHistoryEntry" + std::to_string(i);
         add_item_action(wbc->recent_files.group(), name.c_str(), history_item_label(uri.c_str(), i, uris).c_str(),
-                        text_printf(_("Open %s"), ov_uri_shown(uri.c_str()).c_str()).c_str(), nullptr,
+                        text_printf(_("Open %s"), ov_uri_shown(uri.c_str()).c_str()).c_str(),
                         [wbcg, uri] { gui_file_read(wbcg, uri.c_str(), nullptr, nullptr); });
         wbc->recent_files.add_item("/menubar/File/FileHistory", name.c_str(), true);
     }
@@ -124,7 +126,7 @@ static void reload_window_menu(WBCgtk *wbc)
     for (size_t i = windows.size(); i > 0; --i) {
         const std::string name = "WindowListEntry" + std::to_string(i);
         const auto &[label, control] = windows[i - 1];
-        add_item_action(wbc->windows.group(), name.c_str(), label.c_str(), nullptr, nullptr,
+        add_item_action(wbc->windows.group(), name.c_str(), label.c_str(), nullptr,
                         [window = Weak(wbcg_toplevel(control))] {
                             if (window)
                                 gtk_window_present(window.get());
@@ -135,15 +137,26 @@ static void reload_window_menu(WBCgtk *wbc)
 
 // ---- What plugins add
 
+// `icon`: its stock id or its name.
+static void set_icon(GtkAction *action, const char *icon)
+{
+    const char *of_stock = stock_icon_name(icon);
+    g_object_set(action, "stock-id", of_stock ? nullptr : icon, "icon-name", of_stock ? of_stock : icon,
+                 "always-show-image", true, nullptr);
+}
+
 static void add_plugin(WBCgtk *wbc, ExtraUI *extra_ui)
 {
     MergedMenu menu(wbc->ui.get(), "DummyName");
-    for (const QdlAction &action : extra_ui->actions)
-        add_item_action(menu.group(), action.name.c_str(), action.label.c_str(), nullptr, action.icon.c_str(),
-                        [&action, wbc] {
-                            g_return_if_fail(action.handler != nullptr);
-                            action.handler(action, wbc);
-                        });
+    for (const QdlAction &action : extra_ui->actions) {
+        const auto run = [&action, wbc] {
+            g_return_if_fail(action.handler != nullptr);
+            action.handler(action, wbc);
+        };
+        GtkAction *item = add_item_action(menu.group(), action.name.c_str(), action.label.c_str(), nullptr, run);
+        if (!action.icon.empty())
+            set_icon(item, action.icon.c_str());
+    }
     menu.add_layout(extra_ui->layout.c_str());
     wbc->plugins.emplace(extra_ui, std::move(menu));
 }

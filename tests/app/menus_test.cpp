@@ -145,11 +145,22 @@ TEST(Menus, ShowWhatPluginsAddAsLongAsTheyDo)
     AppWindow window;
     int called = 0;
     const auto handler = [&](const QdlAction &, WorkbookControl *wbc) { called += wbc == window.wbcg; };
-    ExtraUI *extra = qdl_app_add_extra_ui({{"Sample", "Sample _Tool", "", true, handler}},
+    ExtraUI *extra = qdl_app_add_extra_ui({{"Sample", "Sample _Tool", "", true, handler},
+                                           {"Stock", "_Stock", "gtk-about", true, handler},
+                                           {"Named", "_Named", "help-about-symbolic", true, handler}},
                                           "<ui><menubar name='menubar'><menu name='Tools' action='MenuTools'><menuitem "
+                                          "action='Stock'/><menuitem action='Named'/><menuitem "
                                           "action='Sample'/></menu></menubar></ui>",
                                           nullptr);
     gtk_ui_manager_ensure_update(window.wbc()->ui.get());
+    for (const char *item : {"/menubar/Tools/Stock", "/menubar/Tools/Named"}) {
+        GtkWidget *widget = gtk_ui_manager_get_widget(window.wbc()->ui.get(), item);
+        GtkWidget *image = gtk_image_menu_item_get_image(GTK_IMAGE_MENU_ITEM(widget));
+        const char *name = nullptr;
+        gtk_image_get_icon_name(GTK_IMAGE(image), &name, nullptr);
+        EXPECT_STREQ(name, "help-about-symbolic");
+        EXPECT_TRUE(gtk_image_menu_item_get_always_show_image(GTK_IMAGE_MENU_ITEM(widget)));
+    }
     EXPECT_EQ(items(window, "/menubar/Tools").back(), "Sample _Tool");
     gtk_action_activate(gtk_ui_manager_get_action(window.wbc()->ui.get(), "/menubar/Tools/Sample"));
     EXPECT_EQ(called, 1);
