@@ -98,22 +98,14 @@ static void update(OvgObject *obj)
     g_object_notify(chart, "cardinality-valid");
 }
 
-static void children_reordered(OvgObject *obj)
-{
-    OvgChart *chart = chart_of(obj);
-    chart->plots.clear();
-    for (OvgObject *child : chart->children)
-        if (IS_OVG_PLOT(child))
-            chart->plots.push_back(static_cast<OvgPlot *>(child));
-    ovg_chart_request_cardinality_update(chart);
-}
-
 const std::vector<OvgPlot *> &ovg_chart_get_plots(const OvgChart *chart)
 {
     return chart->plots;
 }
 
 // ---- Axes
+
+static constexpr unsigned all_axes = (1 << OVG_AXIS_TYPES) - 1;
 
 OvgAxisSet ovg_chart_axis_set(const OvgChart *chart)
 {
@@ -226,6 +218,48 @@ static constexpr OvgObjectRole title_role(const char *id, const char *child_type
             .user = -1};
 }
 
+// One that can't use the chart's axes stands without any.
+static bool take_axes(OvgPlot *plot, OvgAxisSet axis_set)
+{
+    const bool taken = ovg_plot_axis_set_assign(plot, axis_set);
+    if (!taken)
+        ovg_plot_axis_clear(plot, all_axes);
+    return taken;
+}
+
+static void drop_other_axes(OvgChart *chart)
+{
+    for (OvgObject *child : ovg_object_get_children(chart))
+        if (IS_OVG_AXIS(child) && !ovg_axis_set_has(chart->axis_set, ovg_axis_get_atype(static_cast<OvgAxis *>(child))))
+            drop(child);
+}
+
+// The first plot chooses the axes, whatever stood before it: copies and files know no other rule. Without a plot, those
+// that there are wait for the next one.
+static void follow_first_plot(OvgChart *chart)
+{
+    if (chart->plots.empty()) {
+        chart->axis_set = OVG_AXIS_SET_UNKNOWN;
+        return;
+    }
+    if (ovg_chart_axis_set_assign(chart, ovg_plot_axis_set_pref(chart->plots[0])))
+        return;
+    for (OvgPlot *plot : chart->plots)
+        take_axes(plot, chart->axis_set);
+    drop_other_axes(chart);
+}
+
+static void children_reordered(OvgObject *obj)
+{
+    OvgChart *chart = chart_of(obj);
+    chart->plots.clear();
+    for (OvgObject *child : chart->children)
+        if (IS_OVG_PLOT(child))
+            chart->plots.push_back(static_cast<OvgPlot *>(child));
+    ovg_chart_request_cardinality_update(chart);
+    follow_first_plot(chart);
+}
+
 static void plot_added(OvgObject *parent, OvgObject *child)
 {
     OvgChart *chart = chart_of(parent);
@@ -234,7 +268,7 @@ static void plot_added(OvgObject *parent, OvgObject *child)
     chart->plots.push_back(plot);
     ovg_chart_request_cardinality_update(chart);
     const bool assigned = is_first && ovg_chart_axis_set_assign(chart, ovg_plot_axis_set_pref(plot));
-    const bool ok = ovg_plot_axis_set_assign(plot, chart->axis_set) || assigned;
+    const bool ok = take_axes(plot, chart->axis_set) || assigned;
     g_return_if_fail(ok || !is_first);
 }
 
@@ -286,10 +320,11 @@ static const OvgObjectRole roles[] = {
      .pre_remove =
          [](OvgObject *parent, OvgObject *child) {
              auto *plot = static_cast<OvgPlot *>(child);
-             ovg_plot_axis_clear(plot, (1 << OVG_AXIS_TYPES) - 1);
+             ovg_plot_axis_clear(plot, all_axes);
              std::erase(chart_of(parent)->plots, plot);
              ovg_chart_request_cardinality_update(chart_of(parent));
          },
+     .post_remove = [](OvgObject *parent, OvgObject *) { follow_first_plot(chart_of(parent)); },
      .user = -1},
 };
 
@@ -301,7 +336,7 @@ bool ovg_chart_axis_set_assign(OvgChart *chart, OvgAxisSet axis_set)
     chart->axis_set = axis_set;
     if (axis_set != OVG_AXIS_SET_XY)
         ovg_chart_drop_grid(chart);
-    else if (!chart->grid)
+    else if (!chart->grid && ovg_chart_get_axis(chart, OVG_AXIS_X).empty()) // else a person has removed it
         ovg_object_add_by_name(chart, "Grid", nullptr);
 
     for (const OvgObjectRole &role : roles)
@@ -311,9 +346,7 @@ bool ovg_chart_axis_set_assign(OvgChart *chart, OvgAxisSet axis_set)
     for (OvgPlot *plot : chart->plots)
         if (!ovg_plot_axis_set_assign(plot, axis_set))
             return false;
-    for (OvgObject *child : ovg_object_get_children(chart))
-        if (IS_OVG_AXIS(child) && !ovg_axis_set_has(axis_set, ovg_axis_get_atype(static_cast<OvgAxis *>(child))))
-            drop(child);
+    drop_other_axes(chart);
     return true;
 }
 

@@ -15,10 +15,10 @@ struct OvgChartFields {
     unsigned full_cardinality = 0, visible_cardinality = 0; // elements of all plots, and those in legends
     unsigned notified_full = 0, notified_visible = 0;       // what "notify::cardinality-valid" last told of
     bool cardinality_valid = true;
-    unsigned x = 0, y = 0, cols = 0, rows = 0; // its cells in the graph's grid
-    OvgGrid *grid = nullptr;                   // not owned
-    std::vector<OvgAxis *> axes;               // not owned; the newest first
-    OvgAxisSet axis_set = OVG_AXIS_SET_UNKNOWN;
+    unsigned x = 0, y = 0, cols = 0, rows = 0;  // its cells in the graph's grid
+    OvgGrid *grid = nullptr;                    // not owned
+    std::vector<OvgAxis *> axes;                // not owned; the newest first
+    OvgAxisSet axis_set = OVG_AXIS_SET_UNKNOWN; // as the first plot prefers; unknown without one
 };
 struct OvgChart : OvgOutlinedObject, OvgChartFields {};
 struct OvgChartClass : OvgOutlinedObjectClass {};

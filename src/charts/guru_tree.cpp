@@ -290,18 +290,22 @@ static void delete_chosen(GtkWidget *, GuruTree *tree)
     OvgObject *obj = tree->chosen;
     if (!obj || !obj->parent)
         return;
-    select(tree, obj->parent);
+    const OvgObject *parent = obj->parent;
+    select(tree, parent);
     if (ovg_object_clear_parent(obj))
         g_object_unref(obj);
+    select(tree, parent); // still: another first plot may have brought axes
     if (tree->chosen)
         fill_add_menu(tree); // what was deleted may be added again
 }
 
 static void reorder(GuruTree *tree, bool toward_front, bool past_equals)
 {
-    g_return_if_fail(tree->chosen != nullptr);
-    const OvgObject *before = ovg_object_reorder(tree->chosen, toward_front, past_equals);
-    GuruTree::Row *row = row_of(tree, tree->chosen), *after = before ? row_of(tree, before) : nullptr;
+    OvgObject *obj = tree->chosen;
+    g_return_if_fail(obj != nullptr);
+    const OvgObject *before = ovg_object_reorder(obj, toward_front, past_equals);
+    select(tree, obj); // still: another first plot may have brought axes
+    GuruTree::Row *row = row_of(tree, obj), *after = before ? row_of(tree, before) : nullptr;
     gtk_tree_store_move_after(tree->model, &row->place, after ? &after->place : nullptr);
     update_order_menu(tree);
 }

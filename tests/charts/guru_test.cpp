@@ -68,6 +68,8 @@ struct OpenGuru {
     Ref<OvgGraph> result;
     const std::string data_dir = quadrel_data_dir;
 };
+
+struct PlainPlot : OvgPlot {}; // has no axes
 } // namespace
 
 TEST(ChartGuru, MakesAChartOfTheChosenType)
@@ -133,6 +135,27 @@ TEST(ChartGuru, AddsAndMovesWhatIsChosen)
         gtk_container_get_children(GTK_CONTAINER(gtk_menu_item_get_submenu(GTK_MENU_ITEM(guru.widget("add_menu"))))));
     gtk_menu_item_activate(GTK_MENU_ITEM(additions->data));
     EXPECT_EQ(guru.names(), "Graph Chart1 Grid1 X-Axis1 Y-Axis1 Stub1 Stub2 Series1 [Series2]");
+}
+
+TEST(ChartGuru, StaysWithWhatIsChosenWhileAxesComeAndGo)
+{
+    const GType plain =
+        object_class_derive<PlainPlot, OvgPlotClass>("PlainPlot", ovg_plot_get_type(), [](OvgPlotClass *klass) {
+            klass->type_name = [](const OvgObject *) { return "Plain"; };
+        });
+    StubChart c;
+    ovg_object_add_by_name(c.chart, "Plot", static_cast<OvgObject *>(g_object_new(plain, nullptr)));
+    c.add_plot();
+    OpenGuru guru(c.graph.get());
+    EXPECT_EQ(guru.names(), "[Graph] Chart1 Plain1 Stub1");
+    guru.choose("0:0:1");
+    gtk_menu_item_activate(GTK_MENU_ITEM(guru.order("inc_precedence")));
+    EXPECT_EQ(guru.names(), "Graph Chart1 Grid1 X-Axis1 Y-Axis1 [Stub1] Plain1");
+    gtk_menu_item_activate(GTK_MENU_ITEM(guru.order("dec_precedence")));
+    EXPECT_EQ(guru.names(), "Graph Chart1 Plain1 [Stub1]");
+    guru.choose("0:0:0");
+    guru.click("delete");
+    EXPECT_EQ(guru.names(), "Graph [Chart1] Grid1 X-Axis1 Y-Axis1 Stub1");
 }
 
 TEST(ChartGuru, ANewTitleWaitsForItsText)

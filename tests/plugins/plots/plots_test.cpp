@@ -370,6 +370,37 @@ static std::string written(const OvgGraph *graph, xmlDoc *doc)
     return out.text;
 }
 
+TEST(Plots, ShowWhatTheirCopiesShowInWhateverOrderTheyCameAndWent)
+{
+    // "p" adds a pie, "c" columns, "-" takes out the first plot and "x" the X axis; "<" moves the last plot to the front.
+    const struct {
+        const char *steps;
+        size_t axes;
+    } cases[] = {{"pc-", 2}, {"cp-", 0}, {"cp", 2}, {"cp<", 0}, {"pc<", 2}, {"c-", 2}, {"c-xc", 2}};
+    for (const auto &[steps, axes] : cases) {
+        PlotChart c;
+        const std::vector<OvgPlot *> &plots = c.chart->plots;
+        const auto take_out = [](OvgObject *obj) {
+            ASSERT_TRUE(ovg_object_clear_parent(obj));
+            g_object_unref(obj);
+        };
+        for (const char step : std::string_view(steps))
+            if (step == '-')
+                take_out(plots[0]);
+            else if (step == 'x')
+                take_out(c.axis(OVG_AXIS_X));
+            else if (step == '<')
+                ovg_object_reorder(plots.back(), true, true);
+            else
+                c.add_type(step == 'p' ? "Pie" : "Column", step == 'p' ? "Pie" : "Columns", {{1, 3, 2}});
+        EXPECT_EQ(c.chart->axes.size(), axes) << steps;
+        const std::string drawn = c.draw(400, 300);
+        EXPECT_TRUE(axes == 0 || plots.empty() || ovg_axis_is_discrete(c.axis(OVG_AXIS_X))) << steps; // it has names
+        const Ref copy(ovg_graph_dup(c.graph.get()));
+        EXPECT_EQ(stub_draw(stub_renderer(copy.get()).get(), 400, 300), drawn) << steps;
+    }
+}
+
 // Whatever a file says of a chart, it can be drawn.
 TEST(Plots, AreDrawnFromDamagedFiles)
 {
