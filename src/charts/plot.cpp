@@ -97,17 +97,23 @@ static void count_elements(OvgPlot *plot)
     plot->cardinality_valid = true;
     plot->index_num = elements_before(plot);
     unsigned index = plot->index_num, points = 0, without_legend = 0;
-    for (OvgSeries *series : std::vector(plot->series))
+    for (OvgSeries *series : std::vector(plot->series)) {
+        without_legend += !ovg_series_has_legend(series);
         if (plot->vary_style_by_element) {
             if (ovg_series_is_valid(series))
                 points = std::max(points, ovg_series_num_elements(series));
             ovg_series_set_index(series, int(plot->index_num), false);
-        } else {
+        } else
             ovg_series_set_index(series, int(index++), false);
-            without_legend += !ovg_series_has_legend(series);
-        }
-    plot->full_cardinality = plot->vary_style_by_element ? points : index - plot->index_num;
-    plot->visible_cardinality = plot->full_cardinality - without_legend;
+    }
+    if (plot->vary_style_by_element) {
+        // The points are those of all series.
+        plot->full_cardinality = points;
+        plot->visible_cardinality = without_legend == plot->series.size() ? 0 : points;
+    } else {
+        plot->full_cardinality = index - plot->index_num;
+        plot->visible_cardinality = plot->full_cardinality - without_legend;
+    }
 }
 
 void ovg_plot_get_cardinality(OvgPlot *plot, unsigned *full, unsigned *visible)

@@ -55,6 +55,11 @@ TEST(PlotElements, ArePointsWhereThoseHaveColoursOfTheirOwn)
     ovg_series_set_dim(series, 0, ov_data_vector_str_new(names, 2));
     EXPECT_EQ(elements(c.chart, true), "0:north 1:south 2: ");
     EXPECT_EQ(plot->series[1]->index, 0);
+
+    g_object_set(series, "has-legend", FALSE, nullptr);
+    EXPECT_NE(elements(c.chart, true), ""); // the points are the other one's, too
+    g_object_set(plot->series[1], "has-legend", FALSE, nullptr);
+    EXPECT_EQ(elements(c.chart, true), "");
 }
 
 TEST(Series, ShareTheDimensionsThatThePlotSays)
