@@ -13,8 +13,8 @@ namespace
 struct OvgRendererSvgFields {
     xmlNode *defs = nullptr;                        // what drawings refer to
     xmlNode *current = nullptr;                     // where drawings go: the root, or the group of the innermost clip
-    std::map<std::string, std::string> definitions; // gradients and patterns by what they look like
-    int gradient_count = 0, pattern_count = 0, clip_count = 0;
+    std::map<std::string, std::string> definitions; // gradients, patterns and pictures by what they look like
+    int gradient_count = 0, pattern_count = 0, picture_count = 0, clip_count = 0;
 };
 // Texts are measured as for paper.
 struct OvgRendererSvg : OvgRendererCairo, OvgRendererSvgFields {};
@@ -119,6 +119,17 @@ static std::string gradient_id(OvgRendererSvg *renderer, const OvgStyleFill &fil
     return id;
 }
 
+static xmlNode *new_pattern(OvgRendererSvg *renderer, double width, double height, std::string *id)
+{
+    *id = "pattern" + std::to_string(renderer->pattern_count++);
+    xmlNode *tile = element(renderer->defs, "pattern");
+    attribute(tile, "id", *id);
+    attribute(tile, "patternUnits", "userSpaceOnUse");
+    attribute(tile, "width", width);
+    attribute(tile, "height", height);
+    return tile;
+}
+
 // A cell of 8 by 8 units with the pixels that have the fore colour.
 static std::string pattern_id(OvgRendererSvg *renderer, const OvPattern &pattern)
 {
@@ -127,7 +138,6 @@ static std::string pattern_id(OvgRendererSvg *renderer, const OvPattern &pattern
     std::string &id = renderer->definitions[key];
     if (!id.empty())
         return id;
-    id = "pattern" + std::to_string(renderer->pattern_count++);
 
     const Owned<cairo_surface_t, cairo_surface_destroy> cell(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 8, 8));
     const Owned<cairo_t, cairo_destroy> cr(cairo_create(cell.get()));
@@ -143,11 +153,7 @@ static std::string pattern_id(OvgRendererSvg *renderer, const OvPattern &pattern
             if (row[4 * x] >= 128)
                 data += "M" + std::to_string(x) + " " + std::to_string(y) + "h1v1h-1z";
     }
-    xmlNode *tile = element(renderer->defs, "pattern");
-    attribute(tile, "id", id);
-    attribute(tile, "patternUnits", "userSpaceOnUse");
-    attribute(tile, "width", 8);
-    attribute(tile, "height", 8);
+    xmlNode *tile = new_pattern(renderer, 8, 8, &id);
     xmlNode *back = element(tile, "rect");
     attribute(back, "width", 8);
     attribute(back, "height", 8);
@@ -155,6 +161,53 @@ static std::string pattern_id(OvgRendererSvg *renderer, const OvPattern &pattern
     xmlNode *fore = element(tile, "path");
     attribute(fore, "d", data);
     color(fore, "fill", "fill-opacity", pattern.fore);
+    return id;
+}
+
+// The picture itself. However large it was decoded, it has a unit for each of its pixels.
+static std::string picture_id(OvgRendererSvg *renderer, const OvgStyleFill &fill)
+{
+    char key[32];
+    g_snprintf(key, sizeof key, "%p", static_cast<void *>(fill.image.get()));
+    std::string &id = renderer->definitions[key];
+    if (!id.empty())
+        return id;
+    id = "picture" + std::to_string(renderer->picture_count++);
+
+    char *png = nullptr;
+    gsize size = 0;
+    gdk_pixbuf_save_to_buffer(fill.image.get(), &png, &size, "png", nullptr, nullptr);
+    const OwnedText contents(png), text(g_base64_encode(reinterpret_cast<guchar *>(png), size));
+    xmlNode *picture = element(renderer->defs, "image");
+    attribute(picture, "id", id);
+    attribute(picture, "width", fill.image_width);
+    attribute(picture, "height", fill.image_height);
+    attribute(picture, "preserveAspectRatio", "none");
+    attribute(picture, "xlink:href", std::string("data:image/png;base64,") + text.get());
+    return id;
+}
+
+// A pattern with the picture: one that fills the box, or tiles. Unless it is stretched, a pixel is a point, as on paper.
+static std::string picture_fill_id(OvgRendererSvg *renderer, const OvgStyleFill &fill, const OvgPathBox &box)
+{
+    const double w = box.x1 - box.x0, h = box.y1 - box.y0, point = ovg_renderer_pt2r(renderer, 1);
+    const bool stretched = fill.image_fit == OVG_IMAGE_STRETCHED;
+    const double x_scale = stretched ? w / fill.image_width : point, shown_w = x_scale * fill.image_width;
+    const double y_scale = stretched ? h / fill.image_height : point, shown_h = y_scale * fill.image_height;
+    const bool tiled = fill.image_fit == OVG_IMAGE_TILED;
+    const double left = tiled ? 0 : std::max((w - shown_w) / 2, 0.0);
+    const double top = tiled ? 0 : std::max((h - shown_h) / 2, 0.0);
+
+    const std::string picture = picture_id(renderer, fill);
+    std::string id;
+    xmlNode *tile = new_pattern(renderer, tiled ? shown_w : w, tiled ? shown_h : h, &id);
+    attribute(tile, "x", box.x0);
+    attribute(tile, "y", box.y0);
+    xmlNode *shown = element(tile, "use");
+    attribute(shown, "xlink:href", "#" + picture);
+    attribute(shown, "transform",
+              "translate(" + number(left) + " " + number(top) + ") scale(" + number(x_scale) + " " + number(y_scale) +
+                  ")");
     return id;
 }
 
@@ -195,11 +248,14 @@ static void draw_polygon(OvgRenderer *renderer, const OvgPath &path, bool narrow
     if (style->fill.type == OVG_FILL_STYLE_NONE && !outlined)
         return;
     OvgRendererSvg *self = of(renderer);
+    const OvgPath near = path_near_closed(path);
     xmlNode *node = element(self->current, "path");
-    attribute(node, "d", path_data(path_near_closed(path)) + "z");
+    attribute(node, "d", path_data(near) + "z");
     OvColor solid;
     if (style->fill.type == OVG_FILL_STYLE_GRADIENT)
         attribute(node, "fill", "url(#" + gradient_id(self, style->fill) + ")");
+    else if (style->fill.type == OVG_FILL_STYLE_IMAGE && style->fill.image && !near.points.empty())
+        attribute(node, "fill", "url(#" + picture_fill_id(self, style->fill, path_box(near)) + ")");
     else if (style->fill.type != OVG_FILL_STYLE_PATTERN)
         attribute(node, "fill", "none");
     else if (ov_pattern_is_solid(&style->fill.pattern, &solid))

@@ -177,6 +177,42 @@ TEST(SvgExport, SaysWhatTheScreenShows)
     EXPECT_THAT(dressed, HasSubstr("stroke-dasharray=\"36 12\""));
 }
 
+TEST(SvgExport, HasThePicturesOfItsAreas)
+{
+    StubChart c;
+    dress(c.chart, [](OvgStyle *style) { style->fill.type = OVG_FILL_STYLE_NONE; });
+    // Red and blue beside each other, on a page of 300 by 200.
+    const Ref picture(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 100, 80));
+    gdk_pixbuf_fill(picture.get(), 0xff0000ff);
+    gdk_pixbuf_fill(Ref(gdk_pixbuf_new_subpixbuf(picture.get(), 50, 0, 50, 80)).get(), 0x0000ffff);
+    const struct {
+        OvgImageFit fit;
+        const char *colors; // at 10, 75, 125, 175, 225 and 290 in the middle line
+    } cases[] = {{OVG_IMAGE_STRETCHED, "rrrbbb"}, {OVG_IMAGE_TILED, "rbrbrb"}, {OVG_IMAGE_CENTRED, "--rb--"}};
+    for (const auto &[fit, colors] : cases) {
+        dress(c.graph.get(), [&](OvgStyle *style) {
+            style->fill.type = OVG_FILL_STYLE_IMAGE;
+            style->fill.image = picture;
+            style->fill.image_width = 100;
+            style->fill.image_height = 80;
+            style->fill.image_fit = fit;
+        });
+        const std::string svg = svg_of(c.graph.get());
+        const Ref loader(gdk_pixbuf_loader_new_with_type("svg", nullptr));
+        ASSERT_TRUE(
+            gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar *>(svg.data()), svg.size(), nullptr));
+        ASSERT_TRUE(gdk_pixbuf_loader_close(loader.get(), nullptr));
+        const GdkPixbuf *shown = gdk_pixbuf_loader_get_pixbuf(loader.get());
+        const guint8 *line = gdk_pixbuf_read_pixels(shown) + 100 * gdk_pixbuf_get_rowstride(shown);
+        std::string seen;
+        for (const int x : {10, 75, 125, 175, 225, 290}) {
+            const guint8 *pixel = line + x * gdk_pixbuf_get_n_channels(shown);
+            seen += pixel[3] == 0 ? '-' : pixel[0] > pixel[2] ? 'r' : 'b';
+        }
+        EXPECT_EQ(seen, colors) << svg;
+    }
+}
+
 TEST(SvgExport, EscapesTextsAndNamesTheirFont)
 {
     StubChart c;
