@@ -76,11 +76,7 @@ static void print(const SheetObject *so, cairo_t *cr, double width, double heigh
     const QdlSOLine *line = line_of(so);
     if (!ovg_style_is_line_visible(line->style.get()))
         return;
-    const int direction = line->anchor.direction;
-    if (direction & ~SO_DIR_DOWN_RIGHT) {
-        g_warning("Cannot guess direction!");
-        return;
-    }
+    const int direction = line->anchor.direction; // an untracked one has both bits: down to the right
     const bool right = direction & SO_DIR_RIGHT, down = direction & SO_DIR_DOWN;
     double x = right ? width : 0, y = down ? height : 0; // of its end
     const double angle = std::atan2(down ? height : -height, right ? width : -width);

@@ -202,11 +202,24 @@ static void print_text(const QdlSOFilled *filled, cairo_t *cr, double width, dou
     pango_cairo_show_layout(cr, layout.get());
 }
 
+// `trace` makes the path of its edge.
+template <class Trace>
+static void print_shape(const OvgStyle *style, cairo_t *cr, double width, double height, Trace &&trace)
+{
+    cairo_save(cr);
+    trace();
+    ovg_style_fill_path(cr, style->fill, {0, 0, width, height}, 1 / qdl_app_dpi_to_pixels());
+    trace();
+    if (ovg_style_is_outline_visible(style))
+        so_drawing_stroke(cr, style->outline);
+    cairo_new_path(cr);
+    cairo_restore(cr);
+}
+
 static void print_filled(const SheetObject *so, cairo_t *cr, double width, double height)
 {
     const QdlSOFilled *filled = filled_of(so);
-    const OvgStyle *style = filled->style.get();
-    const auto trace = [&] {
+    print_shape(filled->style.get(), cr, width, height, [&] {
         cairo_new_path(cr);
         if (!filled->is_oval) {
             cairo_rectangle(cr, 0, 0, width, height);
@@ -217,17 +230,25 @@ static void print_filled(const SheetObject *so, cairo_t *cr, double width, doubl
             cairo_close_path(cr);
             cairo_restore(cr);
         }
-    };
+    });
+    if (!filled->text || filled->is_oval)
+        return;
     cairo_save(cr);
-    trace();
-    ovg_style_fill_path(cr, style->fill, {0, 0, width, height}, 1 / qdl_app_dpi_to_pixels());
-    trace();
-    if (ovg_style_is_outline_visible(style))
-        so_drawing_stroke(cr, style->outline);
-    cairo_new_path(cr);
-    if (filled->text && !filled->is_oval)
-        print_text(filled, cr, width, height);
+    print_text(filled, cr, width, height);
     cairo_restore(cr);
+}
+
+static void print_polygon(const SheetObject *so, cairo_t *cr, double width, double height)
+{
+    const auto *polygon = static_cast<const QdlSOPolygon *>(so);
+    const std::vector<double> &points = polygon->points;
+    print_shape(polygon->style.get(), cr, width, height, [&] {
+        cairo_set_fill_rule(cr, CAIRO_FILL_RULE_EVEN_ODD); // as on the screen, where its sides cross
+        cairo_new_path(cr);
+        for (size_t i = 0; i + 1 < points.size(); i += 2)
+            cairo_line_to(cr, points[i] * width, points[i + 1] * height);
+        cairo_close_path(cr);
+    });
 }
 
 // ---- Files
@@ -345,7 +366,7 @@ static void fill_polygon(SODrawingClass *klass)
     klass->new_view = new_polygon_view;
     klass->read_xml_dom = read_polygon;
     sheet_object_write_with<write_polygon>(klass);
-    klass->print = [](const SheetObject *, cairo_t *, double, double) {};
+    klass->print = print_polygon;
     klass->copy = [](SheetObject *dst, const SheetObject *src) {
         object_parent_class<QdlSOPolygon, SODrawingClass>()->copy(dst, src);
         static_cast<QdlSOPolygon *>(dst)->points = static_cast<const QdlSOPolygon *>(src)->points;

@@ -25,7 +25,6 @@
 #include <unistd.h>
 
 using testing::HasSubstr;
-using testing::Not;
 
 template <class... Property>
 static Ref<SheetObject> make(GType type, Property... property)
@@ -176,19 +175,26 @@ TEST(Drawing, ATextGrowsWithItsBox)
 TEST(Drawing, PrintsAsItIsSeen)
 {
     TestBook book;
+    (void)qdl_so_polygon_get_type(); // files name it
     const auto printed = [&](const Ref<SheetObject> &so) {
         return script_of([&](cairo_t *cr) { sheet_object_print(so.get(), cr, 100, 50); });
     };
     const struct {
         int direction;
         const char *path;
-    } lines[] = {
-        {0x00, "100 50 m 0 0 l"}, {0x01, "0 50 m 100 0 l"}, {0x10, "100 0 m 0 50 l"}, {0x11, "0 0 m 100 50 l"}};
+    } lines[] = {{0x00, "100 50 m 0 0 l"},
+                 {0x01, "0 50 m 100 0 l"},
+                 {0x10, "100 0 m 0 50 l"},
+                 {0x11, "0 0 m 100 50 l"},
+                 {SO_DIR_UNTRACKED, "0 0 m 100 50 l"}};
     for (const auto &[direction, path] : lines)
         EXPECT_THAT(printed(place(book.sheet(), make(qdl_so_line_get_type()), {}, direction)), HasSubstr(path))
             << direction;
-    const Ref unknown = place(book.sheet(), make(qdl_so_line_get_type()), {}, SO_DIR_UNTRACKED);
-    EXPECT_THAT(printed(unknown), Not(HasSubstr(" l")));
+    const std::string kite = printed(place(book.sheet(),
+                                           read("<SheetObjectPolygon><Point x='0.5' y='0'/><Point x='1' y='1'/>"
+                                                "<Point x='0' y='0.5'/></SheetObjectPolygon>"),
+                                           {}));
+    EXPECT_THAT(kite, HasSubstr("50 0 m 100 50 l 0 25 l h"));
 
     const Ref arrow = place(book.sheet(), make(qdl_so_line_get_type(), "is-arrow", true), {});
     const std::string level = script_of([&](cairo_t *cr) { sheet_object_print(arrow.get(), cr, 100, 0); });
