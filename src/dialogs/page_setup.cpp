@@ -329,10 +329,12 @@ bool PageSetupDialog::apply()
     }
     if (is_active("is_default_check"))
         print_info_save(&pi);
+    // What is changed goes to all sheets, and they keep the rest. Who only turns from one sheet to all of them wants them alike.
+    const bool only_changes = all && (qdl_app_prefs->printsetup_all_sheets || !(pi == before));
     qdl_gconf_set_all_sheets(all);
-    if (pi == before && (all || target == sheet))
+    if (pi == before && (only_changes || target == sheet))
         return true; // the sheets have it already
-    (void)(all ? cmd_print_setup_changes(wbcg, &before, &pi) : cmd_print_setup(wbcg, target, &pi));
+    (void)(only_changes ? cmd_print_setup_changes(wbcg, &before, &pi) : cmd_print_setup(wbcg, target, &pi));
     before = pi;
     return true;
 }

@@ -91,17 +91,21 @@ TEST_F(PageSetup, ChangesTheChosenSheetsWithOneCommand)
                 pi.repeat_left.range.start.col == 1);
     EXPECT_EQ(two->print_info->orientation, PRINT_PORTRAIT);
     EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
-    for (const char *sheets : {"apply-to-all", "apply-to-selected"}) { // who only looked has changed nothing
+    open().press("ok"); // who only looked has changed nothing
+    EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
+    {
         const OpenDialog dialog = open();
-        dialog.choose(sheets);
+        dialog.choose("apply-to-all"); // in place of the one
         dialog.press("ok");
-        EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
     }
+    EXPECT_EQ(two->print_info->orientation, PRINT_LANDSCAPE);
+    command_undo(window.wbcg);
+    open().press("ok");
+    EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
 
     {
         const OpenDialog dialog = open();
         EXPECT_EQ(gtk_combo_box_get_active(GTK_COMBO_BOX(dialog["paper-orientation"])), 1);
-        dialog.choose("apply-to-all");
         qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["repeat-table"]), 1, 1)),
                                       "2");
         dialog.press("ok");
