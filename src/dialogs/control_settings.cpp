@@ -158,8 +158,7 @@ void ControlDialog::accept()
         control_radio_number_set(so.get(), number);
     }
     for (size_t i = 0; i < expressions.size(); ++i)
-        if (expressions[i]) // an entry without text leaves the link as it is
-            control_link_choose(&control_of(so.get())->links[i], expressions[i].get());
+        control_link_choose(&control_of(so.get())->links[i], expressions[i].get()); // null where the entry is empty
     if (so->sheet && !is_numbered && link() != old_link)
         control_radio_number_keep_apart(so.get());
     old_label = control_of(so.get())->label;

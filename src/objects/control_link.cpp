@@ -79,10 +79,14 @@ void control_link_set_expr(ControlLink *link, QdlExpr *expr)
 {
     link->text.clear();
     dependent_set_expr(&link->dep, expr);
-    if (!expr || !link->dep.sheet)
+    if (!link->dep.sheet)
         return;
-    dependent_link(&link->dep);
-    show_value(link);
+    if (expr) {
+        dependent_link(&link->dep);
+        show_value(link);
+    } else if (link->kind->wants_range) {
+        link->kind->follow(link->so, OwnedValue(value_new_empty()).get());
+    }
 }
 
 std::optional<std::string> control_link_as_text(const ControlLink *link)

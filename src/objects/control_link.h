@@ -37,7 +37,8 @@ struct ControlLink {
 
 void control_link_init(ControlLink *link, SheetObject *so, const ControlLinkKind *kind);
 void control_link_set_sheet(ControlLink *link, Sheet *sheet); // null: the control leaves its sheet
-void control_link_set_expr(ControlLink *link, QdlExpr *expr); // null: none; the control follows it at once
+// The control follows it at once. Null: none; the control keeps what was chosen, but offers no cells any more.
+void control_link_set_expr(ControlLink *link, QdlExpr *expr);
 // The same by a person. What was chosen while there was no cell goes into an empty one.
 void control_link_choose(ControlLink *link, QdlExpr *expr);
 // Of a range that the control writes into, its first cell.

@@ -366,6 +366,30 @@ TEST_F(ListsTest, OfferCellsAndSayWhichWasChosen)
     EXPECT_EQ(gtk_tree_selection_count_selected_rows(gtk_tree_view_get_selection(view)), 1);
 }
 
+TEST_F(ListsTest, AndAllOtherControlsGiveTheirCellsUp)
+{
+    for (const GType type :
+         {sheet_widget_list_get_type(), sheet_widget_combo_get_type(), sheet_widget_scrollbar_get_type(),
+          sheet_widget_spinbutton_get_type(), sheet_widget_slider_get_type(), sheet_widget_checkbox_get_type(),
+          sheet_widget_toggle_button_get_type(), sheet_widget_radio_button_get_type()}) {
+        SCOPED_TRACE(g_type_name(type));
+        SheetObject *so = draw(type, "C1", "D5");
+        const ControlAttributes before = control_attributes(so);
+        const bool offers = control_of(so)->links.size() > 1;
+        link(so, offers ? std::vector{"A1:A4", "B1"} : std::vector{"B1"});
+        EXPECT_NE(control_attributes(so), before);
+        workbook_set_dirty(window.book.wb, false);
+        link(so, {"", ""});
+        EXPECT_EQ(control_attributes(so), before);
+        EXPECT_TRUE(workbook_is_dirty(window.book.wb));
+        if (type == sheet_widget_list_get_type()) {
+            auto *view = GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(widget(so))));
+            EXPECT_EQ(gtk_tree_model_iter_n_children(gtk_tree_view_get_model(view), nullptr), 0);
+        }
+        (void)sheet_object_clear_sheet(so);
+    }
+}
+
 TEST_F(ControlsTest, TakeWhatWasChosenIntoAnEmptyCell)
 {
     SheetObject *box = draw(sheet_widget_checkbox_get_type(), "B2", "C2");
