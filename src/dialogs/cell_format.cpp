@@ -30,6 +30,14 @@ void fmt_dialog_changed(CellFormatState *state)
 
 // ---- What the pages share
 
+void CellFormatState::show_tick(const char *id, MStyleElementType element, bool (*get)(const QdlStyle *))
+{
+    if (is_mixed(element))
+        toggle_show_none(GTK_TOGGLE_BUTTON(widget(id)));
+    else
+        set_active(id, get(style.get()));
+}
+
 void fmt_button_add_picture(GtkWidget *button)
 {
     if (gtk_bin_get_child(GTK_BIN(button)))
@@ -146,7 +154,9 @@ static NumberFormatSelector *fmt_dialog_init_format_page(CellFormatState *state)
     GtkWidget *widget = number_format_selector_new();
     auto *selector = reinterpret_cast<NumberFormatSelector *>(widget);
     gtk_notebook_insert_page(GTK_NOTEBOOK(state->widget("notebook")), widget, gtk_label_new(_("Number")), PAGE_NUMBER);
-    if (!state->is_mixed(MSTYLE_FORMAT))
+    if (state->is_mixed(MSTYLE_FORMAT))
+        number_format_selector_show_none(selector);
+    else
         number_format_selector_set_style_format(selector, mstyle_get_format(state->style.get()));
     if (state->value)
         number_format_selector_set_value(selector, state->value);

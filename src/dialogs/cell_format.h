@@ -1,7 +1,7 @@
 // Format Cells: all that a style says, for every selected cell at once.
 //
-// The dialog folds the selection into one style; an element on which the cells differ is mixed, and its page shows the usual
-// choice. What the person changes is gathered in `result`, a partial style, so that everything else stays as it is in each cell.
+// The dialog folds the selection into one style; an element on which the cells differ is mixed, and its page marks nothing there,
+// so that every choice is a change. What is chosen is gathered in `result`, a partial style: all else stays as it is in each cell.
 // OK and Apply give it to one undoable command.
 //
 // Several of these dialogs may be open. Each page has a source of its own, which fills the page's part of the state and writes
@@ -97,6 +97,7 @@ struct CellFormatState : WindowDialog {
     Connection page_switched, focus_moved; // GTK does both while it takes the window apart
 
     bool is_mixed(MStyleElementType element) const { return mstyle_is_element_conflict(style.get(), element); }
+    void show_tick(const char *id, MStyleElementType element, bool (*get)(const QdlStyle *));
 };
 
 void fmt_dialog_changed(CellFormatState *state);

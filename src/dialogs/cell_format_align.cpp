@@ -4,6 +4,7 @@
 #include "canvas/geometry.h"
 #include "canvas/shape.h"
 #include "core/numeric/special.h"
+#include "widgets/fields.h"
 #include "widgets/turned_text.h"
 
 #include <glib/gi18n-lib.h>
@@ -48,6 +49,7 @@ static void vertical_chosen(CellFormatState *state, StyleVAlignFlags align)
     mstyle_set_align_v(state->result.get(), align);
 }
 
+// `current` is 0 where the cells differ.
 template <auto chosen, class Buttons, class Align>
 static void fill_alignments(CellFormatState *state, const Buttons &buttons, Align current)
 {
@@ -57,6 +59,8 @@ static void fill_alignments(CellFormatState *state, const Buttons &buttons, Alig
         chosen(state, Align(GPOINTER_TO_INT(g_object_get_data(G_OBJECT(button), "align"))));
         fmt_dialog_changed(state);
     };
+    if (!current)
+        gtk_toggle_button_set_active(radio_group_none(state->widget(buttons[0].id)), true);
     for (const auto &[id, align] : buttons) {
         GtkWidget *button = state->widget(id);
         g_object_set_data(G_OBJECT(button), "align", GINT_TO_POINTER(align));
@@ -182,18 +186,19 @@ static void fill_rotation(CellFormatState *state)
 void fmt_dialog_init_align_page(CellFormatState *state)
 {
     const QdlStyle *style = state->style.get();
-    const StyleHAlignFlags h = state->is_mixed(MSTYLE_ALIGN_H) ? HALIGN_GENERAL : mstyle_get_align_h(style);
+    const StyleHAlignFlags h = state->is_mixed(MSTYLE_ALIGN_H) ? StyleHAlignFlags(0) : mstyle_get_align_h(style);
     fill_alignments<horizontal_chosen>(state, horizontal, h);
     fill_alignments<vertical_chosen>(state, vertical,
-                                     state->is_mixed(MSTYLE_ALIGN_V) ? VALIGN_CENTER : mstyle_get_align_v(style));
+                                     state->is_mixed(MSTYLE_ALIGN_V) ? StyleVAlignFlags(0) : mstyle_get_align_v(style));
+    state->show_tick("align_wrap", MSTYLE_WRAP_TEXT, mstyle_get_wrap_text);
+    g_signal_connect(state->widget("align_wrap"), "toggled", G_CALLBACK(wrap_toggled), state);
 
-    GtkWidget *wrap = state->widget("align_wrap"), *indent = state->widget("halign_indent");
-    gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(wrap),
-                                 !state->is_mixed(MSTYLE_WRAP_TEXT) && mstyle_get_wrap_text(style));
-    g_signal_connect(wrap, "toggled", G_CALLBACK(wrap_toggled), state);
-
-    state->indent = state->is_mixed(MSTYLE_INDENT) ? 0 : mstyle_get_indent(style);
-    gtk_spin_button_set_value(GTK_SPIN_BUTTON(indent), state->indent);
+    auto *indent = GTK_SPIN_BUTTON(state->widget("halign_indent"));
+    if (state->is_mixed(MSTYLE_INDENT))
+        spin_show_none(indent);
+    else
+        gtk_spin_button_set_value(indent, mstyle_get_indent(style));
+    state->indent = gtk_spin_button_get_value_as_int(indent);
     g_signal_connect(indent, "value-changed", G_CALLBACK(indent_changed), state);
     allow_indent(state, h);
     fill_rotation(state);

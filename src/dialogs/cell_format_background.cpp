@@ -5,6 +5,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 // By the number of the pattern.
 static constexpr GroupButton patterns[] = {{"gp_solid", 1},
                                            {"gp_75grey", 2},
@@ -31,8 +33,9 @@ static constexpr GroupButton patterns[] = {{"gp_solid", 1},
                                            {"gp_bricks", 23},
                                            {"gp_foreground_solid", 24}};
 
-// The three elements make one look: they are applied together.
-static void back_style_changed(CellFormatState *state)
+// The three elements make one look: they are applied together, but for those that nobody has chosen and on which the cells
+// differ.
+static void back_style_changed(CellFormatState *state, std::initializer_list<MStyleElementType> chosen)
 {
     const QdlStyle *shown = state->back.style.get();
     g_return_if_fail(shown != nullptr);
@@ -40,7 +43,8 @@ static void back_style_changed(CellFormatState *state)
     if (!state->enable_edit)
         return;
     for (const MStyleElementType element : {MSTYLE_PATTERN, MSTYLE_COLOR_BACK, MSTYLE_COLOR_PATTERN})
-        mstyle_replace_element(shown, state->result.get(), element);
+        if (!state->is_mixed(element) || std::ranges::count(chosen, element))
+            mstyle_replace_element(shown, state->result.get(), element);
     ov_canvas_item_set(state->back.grid, "default-style", shown, nullptr);
 }
 
@@ -51,7 +55,7 @@ static void cb_back_preview_color(OvComboColor *, OvColor color, gboolean, gbool
     QdlStyle *shown = state->back.style.get();
     mstyle_set_color(shown, MSTYLE_COLOR_BACK, is_default ? style_color_auto_back() : style_color_new_ov(color));
     mstyle_set_pattern(shown, is_default ? 0 : state->back.patterns.current_index);
-    back_style_changed(state);
+    back_style_changed(state, {MSTYLE_COLOR_BACK, MSTYLE_PATTERN});
 }
 
 static void cb_pattern_preview_color(OvComboColor *, OvColor color, gboolean, gboolean, gboolean is_default,
@@ -59,13 +63,13 @@ static void cb_pattern_preview_color(OvComboColor *, OvColor color, gboolean, gb
 {
     mstyle_set_color(state->back.style.get(), MSTYLE_COLOR_PATTERN,
                      is_default ? sheet_style_get_auto_pattern_color(state->sheet) : style_color_new_ov(color));
-    back_style_changed(state);
+    back_style_changed(state, {MSTYLE_COLOR_PATTERN});
 }
 
 static void pattern_chosen(CellFormatState *state)
 {
     mstyle_set_pattern(state->back.style.get(), state->back.patterns.current_index);
-    back_style_changed(state);
+    back_style_changed(state, {MSTYLE_PATTERN});
 }
 
 static void add_sample(CellFormatState *state)
@@ -92,7 +96,7 @@ void fmt_dialog_init_background_page(CellFormatState *state)
     fmt_color_picker_new(state, {"pattern_color_group", "pattern_color_hbox", "pattern_color_label", N_("Automatic"),
                                  N_("Pattern"), MSTYLE_COLOR_PATTERN, cb_pattern_preview_color});
     const int pattern = state->is_mixed(MSTYLE_PATTERN) ? -1 : mstyle_get_pattern(state->style.get());
-    fmt_group_fill(&page.patterns, patterns, pattern < 0 ? 1 : pattern);
+    fmt_group_fill(&page.patterns, patterns, pattern);
     if (pattern <= 0)
         ov_combo_color_set_color_to_default(background);
     add_sample(state);

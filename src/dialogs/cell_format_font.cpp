@@ -89,9 +89,8 @@ void fmt_dialog_init_font_page(CellFormatState *state)
     g_signal_connect(combo, "entry_changed", G_CALLBACK(underline_changed), state);
 
     GtkWidget *strike = state->widget("strikethrough_button");
-    const bool is_struck = !state->is_mixed(MSTYLE_FONT_STRIKETHROUGH) && mstyle_get_font_strike(style);
-    gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(strike), is_struck);
-    font_selector_set_strike(state->font, is_struck);
+    state->show_tick("strikethrough_button", MSTYLE_FONT_STRIKETHROUGH, mstyle_get_font_strike);
+    font_selector_set_strike(state->font, state->is_active("strikethrough_button"));
     g_signal_connect(strike, "toggled", G_CALLBACK(strike_toggled), state);
 
     fmt_color_picker_new(state, {"fore_color_group", "font_color_hbox", "font_color_label", N_("Automatic"),

@@ -11,7 +11,7 @@ static void fill_flag(CellFormatState *state, const char *id, MStyleElementType 
         set(state->result.get(), gtk_toggle_button_get_active(button));
         fmt_dialog_changed(state);
     };
-    state->set_active(id, !state->is_mixed(element) && get(state->style.get()));
+    state->show_tick(id, element, get);
     g_signal_connect(state->widget(id), "toggled", G_CALLBACK(toggled), state);
 }
 

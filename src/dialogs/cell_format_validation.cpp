@@ -47,9 +47,15 @@ static int chosen(const CellFormatState *state, const char *id)
     return gtk_combo_box_get_active(GTK_COMBO_BOX(state->widget(id)));
 }
 
+// Where the cells have several rules none is marked, and the rest of the page is as it is without one.
+static bool is_type_chosen(const CellFormatState *state)
+{
+    return chosen(state, "validation_constraint_type") >= 0;
+}
+
 static ValidationType type_of(const CellFormatState *state)
 {
-    return ValidationType(chosen(state, "validation_constraint_type"));
+    return is_type_chosen(state) ? ValidationType(chosen(state, "validation_constraint_type")) : VALIDATION_TYPE_ANY;
 }
 
 static GtkTextView *message_view(const CellFormatState *state)
@@ -100,7 +106,7 @@ static QdlExpr *listed_values(std::string_view text, const ParsePos &pp)
 
 void validation_rebuild(CellFormatState *state)
 {
-    if (!state->enable_edit)
+    if (!state->enable_edit || !is_type_chosen(state))
         return;
     ValidationPage &page = state->validation;
     page.wrong = nullptr;
@@ -270,11 +276,12 @@ void fmt_dialog_init_validation_page(CellFormatState *state)
     g_return_if_fail(state != nullptr);
     parse_pos_init_editpos(&state->validation.cursor, state->sv);
     fill_actions(GTK_COMBO_BOX(state->widget("validation_error_action")));
-    for (const char *id : {"validation_constraint_type", "validation_operator"})
-        gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget(id)), 0);
+    const bool is_mixed = state->is_mixed(MSTYLE_VALIDATION);
+    gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget("validation_constraint_type")), is_mixed ? -1 : 0);
+    gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget("validation_operator")), 0);
     for (int row = 0; row < 2; ++row)
         state->validation.expressions[size_t(row)] = add_expression(state, row);
-    const Validation *shown = state->is_mixed(MSTYLE_VALIDATION) ? nullptr : mstyle_get_validation(state->style.get());
+    const Validation *shown = is_mixed ? nullptr : mstyle_get_validation(state->style.get());
     if (shown)
         show_validation(state, shown);
 

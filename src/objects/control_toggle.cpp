@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/io/xml_node.h"
 #include "core/workbook/workbook.h"
+#include "widgets/fields.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -161,14 +162,9 @@ void control_radio_number_set(SheetObject *so, int number)
         follow_number(so, held);
 }
 
-// GTK lets a radio button go out only when another one of its group comes on. That other one is never seen.
-static constexpr char other_key[] = "the-other-one";
-
 static GtkWidget *new_radio_button(SheetObject *so, SheetControl *)
 {
-    GtkWidget *other = gtk_radio_button_new(nullptr);
-    GtkWidget *button = gtk_radio_button_new_with_label_from_widget(GTK_RADIO_BUTTON(other), "");
-    g_object_set_data_full(G_OBJECT(button), other_key, g_object_ref_sink(other), g_object_unref);
+    GtkWidget *button = gtk_radio_button_new_with_label(nullptr, "");
     g_signal_connect(button, "toggled", G_CALLBACK(chosen), so);
     return button;
 }
@@ -205,8 +201,7 @@ static void fill_radio_class(SheetObjectWidgetClass *klass)
     klass->create_widget = new_radio_button;
     klass->placed = control_radio_number_keep_apart;
     klass->show = [](SheetObject *so, GtkWidget *button) {
-        void *lit = radio_of(so)->is_on ? button : g_object_get_data(G_OBJECT(button), other_key);
-        gtk_toggle_button_set_active(static_cast<GtkToggleButton *>(lit), true);
+        gtk_toggle_button_set_active(radio_of(so)->is_on ? GTK_TOGGLE_BUTTON(button) : radio_group_none(button), true);
     };
     klass->write = [](const SheetObject *so, ControlAttributes &attributes) {
         attributes.emplace_back("Value", std::to_string(radio_of(so)->number));

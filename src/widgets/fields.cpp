@@ -188,6 +188,53 @@ void field_finish(GtkWindow *dialog)
     }
 }
 
+// ---- Nothing marked
+
+void toggle_show_none(GtkToggleButton *button)
+{
+    gtk_toggle_button_set_inconsistent(button, true);
+    static constexpr auto clicked = +[](GtkToggleButton *button) { gtk_toggle_button_set_inconsistent(button, false); };
+    g_signal_connect(button, "toggled", G_CALLBACK(clicked), nullptr);
+}
+
+// Until a number is chosen, the range has one more, which stands for none.
+void spin_show_none(GtkSpinButton *spin)
+{
+    static constexpr double none = -1;
+    static constexpr auto read = +[](GtkSpinButton *spin, double *number) -> int {
+        if (*gtk_entry_get_text(GTK_ENTRY(spin)) || gtk_spin_button_get_value(spin) != none)
+            return false;
+        g_signal_stop_emission_by_name(spin, "input"); // others would read 0
+        *number = none;
+        return true;
+    };
+    static constexpr auto write = +[](GtkSpinButton *spin) -> gboolean {
+        const bool is_none = gtk_spin_button_get_value(spin) == none;
+        if (is_none)
+            gtk_entry_set_text(GTK_ENTRY(spin), "");
+        return is_none;
+    };
+    static constexpr auto changed = +[](GtkSpinButton *spin) {
+        if (gtk_spin_button_get_value(spin) != none)
+            gtk_adjustment_set_lower(gtk_spin_button_get_adjustment(spin), 0);
+    };
+    g_signal_connect(spin, "input", G_CALLBACK(read), nullptr);
+    g_signal_connect(spin, "output", G_CALLBACK(write), nullptr);
+    g_signal_connect(spin, "value-changed", G_CALLBACK(changed), nullptr);
+    gtk_adjustment_set_lower(gtk_spin_button_get_adjustment(spin), none);
+    gtk_spin_button_set_value(spin, none);
+}
+
+GtkToggleButton *radio_group_none(GtkWidget *button)
+{
+    static constexpr char key[] = "none-of-its-group";
+    if (!g_object_get_data(G_OBJECT(button), key)) {
+        GtkWidget *none = gtk_radio_button_new_from_widget(GTK_RADIO_BUTTON(button));
+        g_object_set_data_full(G_OBJECT(button), key, g_object_ref_sink(none), g_object_unref);
+    }
+    return static_cast<GtkToggleButton *>(g_object_get_data(G_OBJECT(button), key));
+}
+
 // ---- What is wrong
 
 namespace

@@ -42,6 +42,15 @@ void qdl_link_button_and_entry(GtkToggleButton *button, GtkWidget *entry);
 // dressed (dialog_layout.h) do so by themselves when the focus goes elsewhere in them, and before any handler of a button runs.
 void field_finish(GtkWindow *dialog);
 
+// ---- Where the things that a field is for differ, it marks nothing. So whatever is chosen there is a change.
+
+// Neither on nor off, until it is clicked, which turns it on.
+void toggle_show_none(GtkToggleButton *button);
+// An empty field, which may stay so. For numbers from 0 up.
+void spin_show_none(GtkSpinButton *spin);
+// GTK leaves a group of radio buttons without a choice only while one of them that is never seen is on: this one.
+GtkToggleButton *radio_group_none(GtkWidget *button);
+
 // ---- What is wrong
 
 // Says below a field what to do about it, and leads there. The words go when the field is changed, or when another one of the

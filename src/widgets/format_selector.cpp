@@ -41,7 +41,7 @@ struct Category {
     const char *explanation;
 };
 } // namespace
-constexpr int CUSTOM = FMT_SPECIAL + 1;
+constexpr int CUSTOM = FMT_SPECIAL + 1, NO_CATEGORY = -1;
 
 static const std::array<Category, CUSTOM + 1> categories = [] {
     std::array<Category, CUSTOM + 1> list;
@@ -63,7 +63,14 @@ static const std::array<Category, CUSTOM + 1> categories = [] {
     list[CUSTOM] = {N_("Custom"), CODE | LIST, N_("Any format, written as a code. The list has codes to begin with.")};
     return list;
 }();
+static const Category no_category = {nullptr, 0,
+                                     N_("The cells have different formats. What you choose is for all of them.")};
 constexpr int MOST_DECIMALS = 30;
+
+static const Category &category_shown(const NumberFormatSelector *nfs)
+{
+    return nfs->current_type == NO_CATEGORY ? no_category : categories[size_t(nfs->current_type)];
+}
 
 static int category_of(const StyleFormat *format)
 {
@@ -128,14 +135,17 @@ private:
 
 static const StyleFormat *seen_format(const NumberFormatSelector *nfs)
 {
-    const StyleFormat *chosen = nfs->spec.get();
+    const StyleFormat *chosen = nfs->spec ? nfs->spec.get() : style_format_general();
     return style_format_is_general(chosen) && nfs->value && nfs->value->fmt ? nfs->value->fmt : chosen;
 }
 
 static void show_preview(NumberFormatSelector *nfs)
 {
-    if (!nfs->value)
+    auto *preview = GTK_LABEL(widget(nfs, "preview"));
+    if (!nfs->value || !nfs->spec) {
+        gtk_label_set_text(preview, "");
         return;
+    }
     const StyleFormat *format = seen_format(nfs);
     static const QdlDateConventions usual = {};
     StyleColor *section_color = nullptr;
@@ -148,7 +158,6 @@ static void show_preview(NumberFormatSelector *nfs)
     const RGB16 rgb = color ? color->color : gs_black;
     const Owned<PangoAttrList, pango_attr_list_unref> attributes(pango_attr_list_new());
     pango_attr_list_insert(attributes.get(), pango_attr_foreground_new(rgb.red, rgb.green, rgb.blue));
-    auto *preview = GTK_LABEL(widget(nfs, "preview"));
     gtk_label_set_attributes(preview, attributes.get());
     gtk_label_set_text(preview, text.c_str());
 }
@@ -157,7 +166,8 @@ static void show_code(NumberFormatSelector *nfs)
 {
     const Filling filling(nfs);
     const SelectorLocale locale(nfs);
-    gtk_entry_set_text(GTK_ENTRY(widget(nfs, "format_entry")), style_format_as_XL(nfs->spec.get(), true).c_str());
+    gtk_entry_set_text(GTK_ENTRY(widget(nfs, "format_entry")),
+                       nfs->spec ? style_format_as_XL(nfs->spec.get(), true).c_str() : "");
 }
 
 enum { LIST_TEXT, LIST_CODE };
@@ -175,7 +185,7 @@ static void fill_formats(NumberFormatSelector *nfs)
             gtk_list_store_insert_with_values(rows, nullptr, -1, LIST_TEXT,
                                               style_format_str_as_XL(code.c_str(), true).c_str(), LIST_CODE,
                                               code.c_str(), -1);
-            if (code == nfs->spec->format)
+            if (nfs->spec && code == nfs->spec->format)
                 match = row;
             ++row;
         }
@@ -215,18 +225,19 @@ static void show_category(NumberFormatSelector *nfs, int type)
     const Filling filling(nfs);
     nfs->current_type = type;
     tree_view_select_row(list(nfs, "format_menu"), type);
-    gtk_label_set_text(GTK_LABEL(widget(nfs, "format_explanation")), _(categories[type].explanation));
+    const Category &category = category_shown(nfs);
+    gtk_label_set_text(GTK_LABEL(widget(nfs, "format_explanation")), _(category.explanation));
     for (const auto &[control, ids] : controls)
         for (const char *id : ids)
-            gtk_widget_set_visible(widget(nfs, id), categories[type].controls & control);
+            gtk_widget_set_visible(widget(nfs, id), category.controls & control);
 
     gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(widget(nfs, "format_separator")), nfs->format.thousands_sep);
     gtk_spin_button_set_value(GTK_SPIN_BUTTON(widget(nfs, "format_number_decimals")), nfs->format.num_decimals);
     ov_combo_text_set_text(reinterpret_cast<OvComboText *>(widget(nfs, "format_symbol_select")),
                            _(currency_symbols[nfs->format.currency_symbol_index].description), OV_COMBO_TEXT_FROM_TOP);
-    if (categories[type].controls & NEGATIVES)
+    if (category.controls & NEGATIVES)
         fill_negatives(nfs);
-    if (categories[type].controls & LIST)
+    if (category.controls & LIST)
         fill_formats(nfs);
 }
 
@@ -249,7 +260,7 @@ static void reserve_room(NumberFormatSelector *nfs)
 
 static void choose(NumberFormatSelector *nfs, OwnedFormat format, bool typed = false)
 {
-    if (!format || style_format_equal(format.get(), nfs->spec.get()))
+    if (!format || (nfs->spec && style_format_equal(format.get(), nfs->spec.get())))
         return;
     const auto kept = Ref<NumberFormatSelector>::share(nfs); // whoever is told may destroy the selector
     nfs->spec = std::move(format);
@@ -285,12 +296,7 @@ static void take_characteristics(NumberFormatSelector *nfs)
 
 static void choose_by_controls(NumberFormatSelector *nfs)
 {
-    FormatCharacteristics info = nfs->spec->family_info;
-    info.thousands_sep = nfs->format.thousands_sep;
-    info.num_decimals = nfs->format.num_decimals;
-    info.negative_fmt = nfs->format.negative_fmt;
-    info.currency_symbol_index = nfs->format.currency_symbol_index;
-    choose(nfs, OwnedFormat(style_format_build(FormatFamily(nfs->current_type), &info)));
+    choose(nfs, OwnedFormat(style_format_build(FormatFamily(nfs->current_type), &nfs->format)));
 }
 
 static void format_row_chosen(GtkTreeSelection *selection, NumberFormatSelector *nfs)
@@ -495,6 +501,16 @@ void number_format_selector_set_style_format(NumberFormatSelector *nfs, StyleFor
     nfs->spec.reset(style_format_ref(style_format));
     take_characteristics(nfs);
     show_category(nfs, category_of(style_format));
+    show_code(nfs);
+    show_preview(nfs);
+}
+
+void number_format_selector_show_none(NumberFormatSelector *nfs)
+{
+    g_return_if_fail(IS_NUMBER_FORMAT_SELECTOR(nfs) && nfs->gui);
+    nfs->spec = nullptr;
+    take_characteristics(nfs);
+    show_category(nfs, NO_CATEGORY);
     show_code(nfs);
     show_preview(nfs);
 }

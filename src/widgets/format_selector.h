@@ -17,9 +17,9 @@
 
 struct NumberFormatSelectorFields {
     Ref<GtkBuilder> gui;
-    OwnedFormat spec;             // the format that is chosen
+    OwnedFormat spec;             // the format that is chosen; null: none
     FormatCharacteristics format; // what the controls say
-    int current_type = -1;        // the shown category
+    int current_type = -1;        // the shown category; -1: none
     OwnedValue value;             // for the preview
     const QdlDateConventions *date_conv = nullptr;
     std::optional<std::string> locale;
@@ -35,6 +35,8 @@ inline bool IS_NUMBER_FORMAT_SELECTOR(const void *object)
 
 GtkWidget *number_format_selector_new();
 void number_format_selector_set_style_format(NumberFormatSelector *nfs, StyleFormat *style_format);
+// What it is for has several formats: none is marked, and any that is chosen is told.
+void number_format_selector_show_none(NumberFormatSelector *nfs);
 void number_format_selector_set_focus(NumberFormatSelector *nfs);
 
 // What the preview shows: a copy of the value. There is none before.

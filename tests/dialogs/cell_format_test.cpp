@@ -101,6 +101,49 @@ TEST_F(DialogTest, FormattingChangesOnlyWhatWasChosen)
     EXPECT_EQ(snapshot(window.book.wb), before);
 }
 
+TEST_F(DialogTest, WhereCellsDifferWhateverIsChosenCounts)
+{
+    RealWindow window("1\n2");
+    QdlStyle *unusual = mstyle_new();
+    mstyle_set_format_text(unusual, "0%");
+    mstyle_set_align_h(unusual, HALIGN_LEFT);
+    mstyle_set_align_v(unusual, VALIGN_TOP);
+    mstyle_set_indent(unusual, 3);
+    mstyle_set_wrap_text(unusual, true);
+    mstyle_set_font_strike(unusual, true);
+    mstyle_set_pattern(unusual, 3);
+    mstyle_set_content_locked(unusual, false);
+    mstyle_set_validation(unusual,
+                          validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_TEXT_LENGTH, VALIDATION_OP_LT, nullptr,
+                                         nullptr, qdl_expr_new_constant(value_new_int(9)), nullptr, true, false));
+    const Range first = {{0, 0}, {0, 0}};
+    sheet_style_apply_range(window.book.sheet(), &first, unusual);
+    select(window, {{0, 0}, {0, 1}});
+    dialog_cell_format(window.wbcg, PAGE_ALIGNMENT);
+    const OpenDialog dialog("CellFormat");
+    auto *indent = GTK_SPIN_BUTTON(dialog["halign_indent"]);
+    gtk_spin_button_update(indent); // as when it is left
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(indent)), "");
+    EXPECT_FALSE(dialog.is_sensitive("applybutton"));
+
+    const Owned<GtkTreePath, gtk_tree_path_free> general(gtk_tree_path_new_first());
+    gtk_tree_selection_select_path(gtk_tree_view_get_selection(GTK_TREE_VIEW(dialog["format_menu"])), general.get());
+    gtk_entry_set_text(GTK_ENTRY(indent), "0");
+    gtk_spin_button_update(indent);
+    for (const char *id : {"halign_general", "valign_center", "gp_solid", "protection_locked"})
+        dialog.choose(id);
+    for (const char *id : {"align_wrap", "strikethrough_button"}) {
+        dialog.choose(id);
+        EXPECT_FALSE(gtk_toggle_button_get_inconsistent(GTK_TOGGLE_BUTTON(dialog[id])));
+        dialog.choose(id, false);
+    }
+    gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["validation_constraint_type"]), VALIDATION_TYPE_ANY);
+    dialog.press("okbutton");
+    EXPECT_TRUE(mstyle_equal(style_at(window, 0, 0), style_at(window, 0, 1)));
+    EXPECT_EQ(mstyle_get_align_v(style_at(window, 0, 0)), VALIGN_CENTER);
+    EXPECT_EQ(mstyle_get_pattern(style_at(window, 0, 0)), 1);
+}
+
 TEST_F(DialogTest, BordersAreSetClearedAndLeftAlone)
 {
     RealWindow window("1 | 2\n3 | 4");
@@ -145,6 +188,28 @@ TEST_F(DialogTest, AClearedBackgroundRemembersItsPattern)
     EXPECT_EQ(pattern_after([](OvComboColor *combo) { ov_combo_color_set_color(combo, 0xff0000ff); }), 3);
     EXPECT_EQ(mstyle_get_color(style_at(window, 0, 0), MSTYLE_COLOR_BACK)->color.green, 0);
     gtk_widget_destroy(dialog.dialog);
+}
+
+TEST_F(DialogTest, APatternLeavesColoursThatDiffer)
+{
+    RealWindow window("1\n2");
+    const OvColor colours[] = {0xff0000ff, 0x0000ffff};
+    for (const int row : {0, 1}) {
+        QdlStyle *filled = mstyle_new();
+        mstyle_set_pattern(filled, 1);
+        mstyle_set_color(filled, MSTYLE_COLOR_BACK, style_color_new_ov(colours[row]));
+        const Range cell = {{0, row}, {0, row}};
+        sheet_style_apply_range(window.book.sheet(), &cell, filled);
+    }
+    select(window, {{0, 0}, {0, 1}});
+    dialog_cell_format(window.wbcg, PAGE_BACKGROUND);
+    const OpenDialog dialog("CellFormat");
+    dialog.choose("gp_horiz");
+    dialog.press("okbutton");
+    for (const int row : {0, 1}) {
+        EXPECT_EQ(mstyle_get_pattern(style_at(window, 0, row)), 7);
+        EXPECT_EQ(style_color_as_ov(mstyle_get_color(style_at(window, 0, row), MSTYLE_COLOR_BACK)), colours[row]);
+    }
 }
 
 TEST_F(DialogTest, AListOfAllowedValuesIsTyped)
