@@ -22,15 +22,17 @@
 
 #include <algorithm>
 
-// How many of the newest commands the preferences allow. The newest always has room, and after a command of size S
-// there is at least S / 10 left.
+// How many of the newest commands the preferences allow: ten kept cells weigh as much as a typed entry. The newest always has
+// room, and after a command of size S there is at least S / 10 left.
+//
+// A kept cell takes 140 bytes, and 250 with a formula or a text of its own; on the palmtop about half of that.
 static size_t kept_commands(const CommandList &list)
 {
     int64_t budget = qdl_app_prefs->undo_size;
     size_t i = 0;
     for (; i < list.size(); ++i) {
         const QdlCommand &cmd = *list[i];
-        int64_t size = cmd.size + int64_t(cmd.kept() + (cmd.links ? cmd.links->size() : 0));
+        int64_t size = cmd.size + int64_t(cmd.kept() + (cmd.links ? cmd.links->size() : 0)) / 10;
         if (size < 1) {
             g_warning("Faulty undo_size_func, please report.");
             size = 1;

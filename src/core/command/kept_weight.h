@@ -1,5 +1,5 @@
-// What a command keeps is what it weighs in the undo budget: a copied cell, a piece of a style, an entry of a list each count
-// one. A command that keeps more than a few of them says so:
+// What a command keeps weighs in the undo budget: a copied cell, a piece of a style, an entry of a list each count one, and ten
+// of them as much as the command itself. One that keeps more than a few says so:
 //
 //     size_t kept() const override { return kept_weight(old_content, objects); }
 

@@ -10,6 +10,7 @@
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_sort.h"
 #include "core/command/command.h"
+#include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sort.h"
@@ -133,6 +134,31 @@ TEST(Undo, WeighsWhatItKeeps)
         weight += cmd->kept();
     EXPECT_GT(weight, 9 * 300u);
     EXPECT_LT(weight, 11 * 300u);
+}
+
+// A hundredth of a list of 10,000 rows, and of what the preferences allow.
+TEST(Undo, ReachesTwentyStepsBackInLongLists)
+{
+    auto *prefs = const_cast<QdlAppPrefs *>((core_start(), qdl_app_prefs));
+    const int allowed = std::exchange(prefs->undo_size, prefs->undo_size / 100);
+    TestBook book;
+    const auto fill = [&](const char *text) {
+        select(book, {"A1:D100"});
+        (void)cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), text, false);
+    };
+    fill("first");
+    for (int i = 0; i < 20; ++i)
+        fill("=1+1");
+    for (int i = 0; i < 20; ++i)
+        command_undo(book.wbc);
+    EXPECT_EQ(book.value("D100"), "first");
+    for (int i = 0; i < 20; ++i)
+        command_redo(book.wbc);
+    EXPECT_EQ(book.wb->undo_commands.size(), 21u);
+    for (int i = 0; i < 20; ++i)
+        fill("last");
+    EXPECT_LT(book.wb->undo_commands.size(), 30u); // and not for ever
+    prefs->undo_size = allowed;
 }
 
 TEST(Merge, CentresWhatIsMergedAlready)
