@@ -175,6 +175,8 @@ static void relocate_names(const QdlExprRelocateInfo &move, BrokenReferences *br
             names.insert(nexpr);
     for (QdlNamedExpr *nexpr : names) {
         const bool is_own = nexpr->pos.wb == undo.home;
+        if (is_own && sheet_is_away(nexpr->pos.sheet)) // it comes back when the cells have
+            continue;
         const QdlExprRewriteInfo request = {.kind = QDL_EXPR_REWRITE_RELOCATE_NAME,
                                             .pos = {nexpr->pos.eval, nexpr->pos.sheet, nullptr},
                                             .relocate = move,

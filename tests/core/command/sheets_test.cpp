@@ -219,6 +219,24 @@ TEST(CloneSheet, ComesBackAsTheSameSheet)
     EXPECT_EQ(other.entered("B1"), "=#REF!");
 }
 
+TEST(CloneSheet, NamesFindTheirCellsWhenAllIsRedone)
+{
+    TestBook book("[Data]\n5\n6\n[Sum]\n");
+    (void)cmd_insert_rows(book.wbc, book.sheet("Data"), 1, 1);
+    book.type("Data!A2", "77");
+    const ParsePos scope = {{0, 0}, book.sheet("Sum"), book.wb};
+    (void)cmd_define_name(book.wbc, "total", &scope, qdl_expr_parse_str_simple("Data!$A$2", &scope));
+    book.type("Sum!A1", "=total*2");
+    cmd_clone_sheet(book.wbc, book.sheet("Sum"));
+    const std::string before = snapshot(book.wb);
+    while (!book.wb->undo_commands.empty())
+        command_undo(book.wbc);
+    while (!book.wb->redo_commands.empty())
+        command_redo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+    EXPECT_EQ(book.value("Sum(2)!A1"), "154");
+}
+
 TEST(CloneSheet, TakesFiltersAlong)
 {
     TestBook book("Item\npear\nfig\npear\n\nx\ny");
