@@ -403,7 +403,7 @@ static bool confirm_overwrite(GtkWindow *parent, const std::string &uri, const W
         _("Do you want to save over it?"), _("_Cancel"), _("_OK"), qdl_app_prefs->file_save_def_overwrite);
 }
 
-// Adds the type's extension to a name without one. None when the name has another one and the person gives up.
+// Adds the type's extension to a name without one. None when the name has another one that the person wants to correct.
 static std::optional<std::string> with_extension(GtkWindow *parent, const FileEndings &endings, int type,
                                                  const std::string &uri)
 {
@@ -514,7 +514,7 @@ static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, SaveOccasion oc
         QdlFileSaver *saver = savers[size_t(index)];
         const auto uri = with_extension(dialog, name.endings, index, typed);
         if (!uri)
-            break;
+            continue;
         const bool is_own = workbook_get_uri(wb) && *uri == workbook_get_uri(wb);
         if (is_own && workbook_file_state(wb) != WORKBOOK_FILE_SAME ? !confirm_own_file(dialog, wb)
                                                                     : !confirm_overwrite(dialog, *uri, wb))
@@ -524,8 +524,10 @@ static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, SaveOccasion oc
         const bool asks_for_sheet = lost & LOST_SHEETS && qdl_file_saver_get_save_scope(saver) == FILE_SAVE_SHEET &&
                                     qdl_app_prefs->file_save_single_sheet;
         if (asks_for_sheet && (occasion != SAVE_BEFORE_CLOSING || lost == LOST_SHEETS)) {
-            if (!confirm_one_sheet(dialog))
-                break;
+            if (!confirm_one_sheet(dialog)) {
+                gtk_combo_box_set_active(types, index); // what its name chose, and another one can be chosen
+                continue;
+            }
         } else if (occasion == SAVE_BEFORE_CLOSING && lost && !confirm_loss(dialog, lost)) {
             continue;
         }
@@ -677,11 +679,11 @@ std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std:
         const std::string typed = name.uri();
         const int chosen = types ? file_type_of_name(name.endings, typed, gtk_combo_box_get_active(types)) : -1;
         uri = types ? with_extension(dialog, name.endings, chosen, typed) : typed;
-        if (uri && !confirm_overwrite(dialog, *uri)) {
+        if (!uri || !confirm_overwrite(dialog, *uri)) {
             uri.reset();
             continue;
         }
-        if (uri && types)
+        if (types)
             *format = chosen;
         break;
     }

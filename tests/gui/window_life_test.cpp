@@ -388,6 +388,45 @@ TEST(Files, OfOpenWorkbooksAreNotSavedOver)
     workbook_unref(wb_control_workbook(rates));
 }
 
+// Who says no to a name corrects it.
+TEST(Files, CanBeNamedAnewAfterANo)
+{
+#ifdef __SANITIZE_ADDRESS__
+    const __lsan::ScopedDisabler disabler; // newer versions of GTK forget a name of every folder that a chooser shows
+#endif
+    ASSERT_TRUE(start_toolkit());
+    const ScratchFolder folder;
+    WorkbookControlGUI *wbcg = open_window();
+    for (const bool is_picture : {false, true}) {
+        struct {
+            NewName wrong, right;
+            bool is_typed, is_refused;
+        } steps = {{folder / "letter.smith", {}}, {folder / "letter", {}}, false, false};
+        g_timeout_add(
+            20,
+            [](void *data) -> gboolean {
+                auto *at = static_cast<decltype(steps) *>(data);
+                if (!at->is_typed)
+                    at->is_typed = !type_into_chooser(&at->wrong);
+                else if (GtkDialog *dialog = modal_dialog(); dialog && !at->is_refused && !GTK_IS_FILE_CHOOSER(dialog))
+                    gtk_dialog_response(dialog, GTK_RESPONSE_NO), at->is_refused = true;
+                else if (at->is_refused)
+                    return type_into_chooser(&at->right);
+                return G_SOURCE_CONTINUE;
+            },
+            &steps);
+        if (is_picture) {
+            int format = 0;
+            EXPECT_EQ(gui_get_image_save_info(wbcg_toplevel(wbcg), {{"png", "PNG", "png"}}, &format),
+                      ov_filename_to_uri((folder / "letter.png").c_str()));
+        } else {
+            EXPECT_TRUE(gui_file_save_as(wbcg, wbcg->wb_view));
+            EXPECT_TRUE(std::filesystem::exists(folder / "letter.quadrel"));
+        }
+    }
+    workbook_unref(wb_control_workbook(wbcg));
+}
+
 TEST(Files, AreProposedWithTheEndingOfTheirType)
 {
     EXPECT_EQ(proposed_file_name("report.v2.quadrel", "csv"), "report.v2.csv");
