@@ -266,3 +266,29 @@ void validations_unrelocate(std::vector<OldValidation> old, const Workbook *home
         set_rule(sheet, range, is_same ? rule.get() : followed.get());
     }
 }
+
+std::vector<KeptValidation> validations_leave(Sheet *sheet)
+{
+    std::vector<KeptValidation> kept;
+    sheet_style_each_piece(sheet, nullptr, [&](const QdlStyle *style, const Range &piece) {
+        Validation *rule = mstyle_get_validation(style);
+        if (!has_formula(rule))
+            return;
+        kept.push_back({{sheet, piece, OwnedValidation(validation_ref(rule))}, {}});
+        for (int i = 0; i < 2; ++i)
+            if (QdlExpr *expr = rule->expr[i].get())
+                kept.back().expr[i].keep(OwnedExpr(qdl_expr_ref(expr)), sheet, piece.start);
+    });
+    return kept;
+}
+
+void validations_come_back(std::vector<KeptValidation> kept)
+{
+    for (auto &[old, expr] : kept) {
+        OwnedExpr now[2] = {expr[0].take(), expr[1].take()};
+        if (alike(now[0].get(), old.rule->expr[0].get()) && alike(now[1].get(), old.rule->expr[1].get()))
+            continue;
+        const OwnedValidation followed = with_expressions(old.rule.get(), now[0].release(), now[1].release());
+        set_rule(old.sheet, old.range, followed.get());
+    }
+}

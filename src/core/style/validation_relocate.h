@@ -4,6 +4,7 @@
 #pragma once
 
 #include "core/formula/rewrite.h"
+#include "core/sheet/kept_links.h"
 #include "core/style/validation.h"
 
 #include <vector>
@@ -29,5 +30,12 @@ void validations_follow_copy(const QdlExprRelocateInfo &info);
 // Likewise: a name that the copy has for itself is meant.
 void validations_look_up_names(const Sheet *source, Sheet *copy);
 std::vector<OldValidation> validations_now(const std::vector<OldValidation> &old); // what stands in the same places
+// The rules of a sheet that leaves its workbook and may come back. Meanwhile they follow the cells of other workbooks.
+struct KeptValidation {
+    OldValidation old;
+    KeptExpr expr[2];
+};
+std::vector<KeptValidation> validations_leave(Sheet *sheet);
+void validations_come_back(std::vector<KeptValidation> kept);
 // When all is back in its place.
 void validations_unrelocate(std::vector<OldValidation> old, const Workbook *home);

@@ -8,6 +8,7 @@
 #include "core/sheet/filter.h"
 #include "core/sheet/kept_links.h"
 #include "core/style/sheet_style.h"
+#include "core/style/validation_relocate.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/frozen_panes.h"
 #include "core/workbook/selection.h"
@@ -76,6 +77,7 @@ private:
     std::vector<SheetObject *> stacking;   // with them
     std::vector<Dependent *> formulas;     // of its cells
     KeptLinks links;                       // of them
+    std::vector<KeptValidation> rules;
 };
 
 KeptSheets::Away::Away(Sheet *sheet, uint64_t &known_change)
@@ -111,6 +113,7 @@ void KeptSheets::Away::unlink()
             formulas.push_back(dep);
     }
     links.follow();
+    rules = validations_leave(sheet);
     set_names_active(false);
     sheet->signature = SHEET_AWAY;
 }
@@ -129,6 +132,7 @@ void KeptSheets::Away::link()
     std::ranges::for_each(formulas, dependent_link);
     links.stop_following();
     links.restore();
+    validations_come_back(std::move(rules));
     for (const Ref<SheetObject> &so : objects)
         (void)sheet_object_set_sheet(so.get(), sheet);
     sheet->sheet_objects = stacking;

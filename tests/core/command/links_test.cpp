@@ -9,9 +9,12 @@
 #include "core/command/command.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
+#include "core/formula/print.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
+#include "core/style/sheet_style.h"
+#include "core/style/validation.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/workbook.h"
@@ -19,6 +22,7 @@
 #include "support/every_command.h"
 #include "support/scratch_folder.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -420,6 +424,40 @@ TEST(Links, ComeBackWithTheirSheet)
     command_undo(prices.wbc);
     EXPECT_EQ(orders.value("B2"), "5");
     EXPECT_EQ(prices.value("List!B1"), "7");
+}
+
+TEST(Links, OfRulesFollowWhileTheirSheetIsAway)
+{
+    const struct {
+        std::function<void(const TestBook &)> change;
+        bool is_undone; // after the sheet has come back
+        const char *list;
+    } cases[] = {
+        {[](const TestBook &prices) { (void)cmd_insert_rows(prices.wbc, prices.sheet(), 0, 1); }, false, "$A$4:$A$6"},
+        {[](const TestBook &prices) { (void)cmd_delete_rows(prices.wbc, prices.sheet(), 2, 1); }, false, "$A$3:$A$4"},
+        {[](const TestBook &prices) { (void)cmd_delete_rows(prices.wbc, prices.sheet(), 2, 1); }, true, "$A$3:$A$5"},
+    };
+    for (const auto &[change, is_undone, list] : cases) {
+        TestBook prices("1\n2\n3\n4\n5"), orders("[Orders]\n7\n[Notes]");
+        const ParsePos pp = {{0, 0}, orders.sheet(), orders.wb};
+        QdlStyle *style = mstyle_new();
+        mstyle_set_validation(
+            style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, nullptr, nullptr,
+                                  qdl_expr_parse_str_simple(link_to(prices, "Sheet1!$A$3:$A$5").c_str(), &pp), nullptr,
+                                  true, true));
+        const Range here = area("A1");
+        sheet_style_apply_range(orders.sheet(), &here, style);
+        SheetReorganisation removal;
+        removal.sheets.push_back({.place = 0, .is_deleted = true});
+        (void)cmd_reorganize_sheets(orders.wbc, std::move(removal));
+        change(prices);
+        command_undo(orders.wbc);
+        if (is_undone)
+            command_undo(prices.wbc);
+        const Validation *rule = mstyle_get_validation(sheet_style_get(orders.sheet("Orders"), 0, 0));
+        EXPECT_THAT(qdl_expr_as_string(rule->expr[0].get(), &pp, qdl_expr_conventions_default),
+                    testing::EndsWith(list));
+    }
 }
 
 TEST(Links, OfASheetsNamesAreWholeWhenBothSheetsComeBack)
