@@ -20,6 +20,7 @@
 #include "core/value/cell_name.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
+#include "core/workbook/protection.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "gui/completion.h"
@@ -651,7 +652,10 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
     Sheet *sheet = sv->sheet;
     const CellPos pos = cell->range.start;
     std::string text = wbcg_edit_get_display_text(wbcg);
-    if (result == WBC_EDIT_ACCEPT && is_as_it_was(edit, sheet_cell_get(sheet, pos.col, pos.row), text))
+    const Cell *stored = sheet_cell_get(sheet, pos.col, pos.row);
+    if (text.empty() && stored && cell_hides_formula(stored)) // it wasn't there to be deleted
+        return true;
+    if (result == WBC_EDIT_ACCEPT && is_as_it_was(edit, stored, text))
         return true;
     if (!edit.letters)
         text = validation_listed_text(sheet, pos, text);

@@ -12,6 +12,7 @@
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
+#include "core/workbook/protection.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
@@ -165,8 +166,7 @@ const Value *control_link_get_value(const ControlLink *link)
 
 static bool is_locked(const LinkedCell &cell)
 {
-    const auto is_protected = [](const WorkbookView *wbv) { return wbv->is_protected; };
-    return (cell.sheet->is_protected || std::ranges::any_of(cell.sheet->workbook->wb_views, is_protected)) &&
+    return sheet_is_protected(cell.sheet) &&
            mstyle_get_content_locked(sheet_style_get(cell.sheet, cell.pos.col, cell.pos.row));
 }
 

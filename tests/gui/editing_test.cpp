@@ -550,6 +550,32 @@ TEST(Editing, ANumberStaysExactWhenNothingIsTyped)
     EXPECT_TRUE(window.book.wb->undo_commands.empty());
 }
 
+TEST(Editing, AHiddenFormulaIsReplacedButNeverEmptied)
+{
+    RealWindow window("=2*3 | 1");
+    const Range formula = {{0, 0}, {0, 0}};
+    QdlStyle *style = mstyle_new();
+    mstyle_set_content_hidden(style, true);
+    mstyle_set_content_locked(style, false);
+    sheet_apply_style(window.book.sheet(), &formula, style);
+    window.wbcg->wb_view->is_protected = true;
+    wb_view_prefs_update(window.wbcg->wb_view);
+    for (const unsigned state : {0u, unsigned(GDK_CONTROL_MASK)})
+        for (const std::vector<guint> &keys :
+             {std::vector<guint>{GDK_KEY_F2}, {GDK_KEY_F2, GDK_KEY_x, GDK_KEY_BackSpace}}) {
+            window.click("A1");
+            for (const guint key : keys)
+                window.key(key);
+            EXPECT_EQ(window.edit_line(), "");
+            window.key(GDK_KEY_Return, state);
+            EXPECT_EQ(window.book.value("A1"), "6");
+        }
+    window.click("A1");
+    window.key(GDK_KEY_F2);
+    window.type("7\n");
+    EXPECT_EQ(window.book.value("A1"), "7");
+}
+
 TEST(Editing, ANumberThatIsDeletedByBackspaceIsGone)
 {
     for (const std::vector<guint> &keys : {std::vector<guint>{GDK_KEY_F2, GDK_KEY_BackSpace}, {GDK_KEY_BackSpace}}) {

@@ -9,6 +9,7 @@
 #include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rows_seen.h"
+#include "core/workbook/protection.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 
@@ -18,7 +19,7 @@
 
 static std::string text_of(const Cell *cell)
 {
-    if (cell_has_expr(cell)) {
+    if (cell_has_expr(cell) && !cell_hides_formula(cell)) {
         ParsePos pos;
         parse_pos_init_cell(&pos, cell);
         return qdl_expr_as_string(cell->base.expression, &pos, qdl_expr_conventions_default);

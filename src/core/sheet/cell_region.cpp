@@ -17,6 +17,7 @@
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/protection.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
@@ -104,14 +105,25 @@ static bool cuts_array(const Cell *cell, const Range &copied)
     return !range_contained(&array, &copied);
 }
 
+// A constant in place of a formula.
+static Owned<Cell, cell_destroy> result_of(const Cell *cell)
+{
+    Owned<Cell, cell_destroy> constant(cell_new());
+    constant->pos = cell->pos;
+    constant->value = value_dup(cell->value);
+    return constant;
+}
+
 // Copies a range's rows, which stand below those that the region has.
 static void add_rows(CellRegion *cr, Sheet *sheet, const Range &range, DependentType kind)
 {
     const int left = -cr->base.col, up = cr->rows - range.start.row;
     const auto add = [&](const Cell *cell) {
-        Owned<Cell, cell_destroy> copy(cell_copy(cell));
-        cr->not_as_content |= cuts_array(cell, range);
-        if (cell->base.flags & (DEPENDENT_GOES_INTERBOOK | DEPENDENT_GOES_INTERSHEET))
+        // Where a person pastes it, a hidden formula might be seen.
+        const bool goes_as_result = kind == DEPENDENT_COPIED_CELL && cell_hides_formula(cell);
+        Owned<Cell, cell_destroy> copy = goes_as_result ? result_of(cell) : Owned<Cell, cell_destroy>(cell_copy(cell));
+        cr->not_as_content |= !goes_as_result && cuts_array(cell, range);
+        if (!goes_as_result && cell->base.flags & (DEPENDENT_GOES_INTERBOOK | DEPENDENT_GOES_INTERSHEET))
             cell_copy_follow(copy.get(), sheet, kind);
         cr->content.push_back({cell->pos.col + left, cell->pos.row + up, std::move(copy), {}});
     };
@@ -395,10 +407,7 @@ public:
         };
         if (!cells.contains(copy.cell.get()) && !(part && (all_arrays || reads_elsewhere())))
             return nullptr;
-        Owned<Cell, cell_destroy> constant(cell_new());
-        constant->pos = copy.cell->pos;
-        constant->value = value_dup(copy.cell->value);
-        return constant;
+        return result_of(copy.cell.get());
     }
 
 private:

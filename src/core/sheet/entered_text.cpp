@@ -12,6 +12,7 @@
 #include "core/formula/typed_text.h"
 #include "core/sheet/cell.h"
 #include "core/style/style.h"
+#include "core/workbook/protection.h"
 #include "core/workbook/workbook.h"
 
 // Whether typing the text over the value, where `shown` is the format, gives it again; `to_15_digits`: as near as a person can
@@ -100,6 +101,8 @@ static bool is_faulty_formula(const Cell *cell, const char *text)
 std::string cell_get_entered_text(const Cell *cell)
 {
     g_return_val_if_fail(cell != nullptr, "");
+    if (cell_hides_formula(cell))
+        return "";
     if (cell_has_expr(cell)) {
         ParsePos pos;
         parse_pos_init_cell(&pos, cell);

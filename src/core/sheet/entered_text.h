@@ -10,7 +10,7 @@
 
 constexpr double LONGEST_TIME = 366; // in days: a moment of which only the hour is shown has a date, too
 
-std::string cell_get_entered_text(const Cell *cell);
+std::string cell_get_entered_text(const Cell *cell); // empty for a formula that is hidden: workbook/protection.h
 // A number, a day or a time as the cell's own format has it; empty where typing that wouldn't give it again.
 std::string cell_get_shown_number(const Cell *cell);
 // "1200" for "$1,200.00", which typed there gives that again; empty for what isn't a plain number or an amount.

@@ -13,6 +13,7 @@
 #include "core/sheet/entered_text.h"
 #include "core/sheet/merge.h"
 #include "core/style/style_font.h"
+#include "core/workbook/protection.h"
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
@@ -78,14 +79,14 @@ static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool &
     return format_value(format, value, color, -1, cell_date_conv(cell));
 }
 
-static bool shows_formula(const Cell *cell)
+bool cell_shows_formula(const Cell *cell)
 {
-    return cell_has_expr(cell) && cell->base.sheet && cell->base.sheet->display_formulas;
+    return cell_has_expr(cell) && cell->base.sheet && cell->base.sheet->display_formulas && !cell_hides_formula(cell);
 }
 
 static std::string text_of_cell(const Cell *cell, const QdlStyle *style, bool &variable_width, StyleColor **color)
 {
-    if (shows_formula(cell))
+    if (cell_shows_formula(cell))
         return cell_get_entered_text(cell);
     if (cell->base.sheet && cell->base.sheet->hide_zero && cell_is_zero(cell))
         return "";
@@ -295,7 +296,7 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
         cell_bring_up_to_date(cell);
 
     auto *rv = new (qdl_mem_chunk_alloc(pool)) RenderedValue{};
-    rv->display_formula = shows_formula(cell);
+    rv->display_formula = cell_shows_formula(cell);
     StyleColor *section_color = nullptr;
     bool variable_width = false;
     const std::string whole_text = text_of_cell(cell, style, variable_width, in_color ? &section_color : nullptr);

@@ -45,6 +45,8 @@ constexpr int pango_to_pixels(int units)
     return (units + (units < 0 ? -PANGO_SCALE : PANGO_SCALE) / 2) / PANGO_SCALE;
 }
 
+// Whether that is what its sheet shows of it, in place of the result.
+bool cell_shows_formula(const Cell *cell);
 // In a column that is wide enough; the second one as if the cell had another style.
 std::string cell_get_shown_text(const Cell *cell);
 std::string cell_get_shown_text(const Cell *cell, const QdlStyle *style);

@@ -15,6 +15,7 @@
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_object.h"
 #include "core/style/sheet_style.h"
+#include "core/workbook/protection.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
@@ -485,7 +486,7 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
     if (!cell)
         return false;
     const bool is_formula = cell_has_expr(cell);
-    if (!is_formula && cell_is_empty(cell))
+    if (is_formula ? cell_hides_formula(cell) : cell_is_empty(cell))
         return false;
     const bool is_text = !is_formula && cell->value->type == VALUE_STRING;
     if (!(is_formula ? sr.search_expressions : is_text ? sr.search_strings : sr.search_other_values))

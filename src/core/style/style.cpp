@@ -7,6 +7,7 @@
 #include "core/formula/eval.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell.h"
+#include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet.h"
 #include "core/style/hyperlink.h"
 #include "core/style/input_msg.h"
@@ -681,7 +682,7 @@ StyleHAlignFlags style_default_halign(const QdlStyle *style, const Cell *cell)
     if (align != HALIGN_GENERAL)
         return align;
     g_return_val_if_fail(cell != nullptr, HALIGN_RIGHT);
-    if (cell->base.sheet && cell->base.sheet->display_formulas && cell_has_expr(cell))
+    if (cell_shows_formula(cell))
         return HALIGN_LEFT;
     const Value *value = cell->value;
     Value number;

@@ -2,10 +2,12 @@
 
 #include "core/io/display.h"
 #include "core/sheet/cell_region.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/followed_range.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_edit.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook_control.h"
@@ -103,6 +105,19 @@ void qdl_app_clipboard_filter_changed(const Sheet *sheet)
     if (!std::ranges::equal(before, cut_rows, [](const ColRowIndex &a, const ColRowIndex &b) {
             return a.first == b.first && a.last == b.last;
         }))
+        qdl_app_clipboard_clear(true);
+}
+
+void qdl_app_clipboard_protection_changed(const Workbook *wb)
+{
+    const Sheet *sheet = qdl_app_clipboard_sheet_get();
+    const Range *area = qdl_app_clipboard_area_get();
+    if (!sheet || sheet->workbook != wb || !area || qdl_app_clipboard_is_cut())
+        return;
+    const auto may_hide = [&](const Cell *cell) {
+        return cell_has_expr(cell) && mstyle_get_content_hidden(sheet_style_get(sheet, cell->pos.col, cell->pos.row));
+    };
+    if (sheet_find_record(sheet, *area, may_hide))
         qdl_app_clipboard_clear(true);
 }
 

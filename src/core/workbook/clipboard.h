@@ -16,6 +16,8 @@ void qdl_app_clipboard_unant();
 void qdl_app_clipboard_leave_workbook(const Workbook *wb); // before it closes
 // A cut means the rows that were seen. When a filter shows others in its place, it ends.
 void qdl_app_clipboard_filter_changed(const Sheet *sheet);
+// Formulas that are hidden were copied as results. Whoever may see them now copies them anew, and so does who mustn't any more.
+void qdl_app_clipboard_protection_changed(const Workbook *wb);
 // Cells of this range have changed places. Some rows of it that were cut aren't together any more.
 void qdl_app_clipboard_rearranged(const Sheet *sheet, const Range &range);
 // Before a block of cells moves. When only some of those that were cut go along, or others come in their place, the cut ends.

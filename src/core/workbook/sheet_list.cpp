@@ -8,6 +8,7 @@
 #include "core/style/hyperlink.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/clipboard.h"
+#include "core/workbook/protection.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/undo_list.h"
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 // ---- Finding
 
@@ -413,7 +415,12 @@ void workbook_sheet_change_visibility(const Workbook *wb, std::span<const SheetC
 
 void workbook_sheet_change_protection(const Workbook *wb, std::span<const SheetChange> changes)
 {
+    bool has_changed = false;
     for (const SheetChange &change : changes)
         if (Sheet *sheet = change.is_protected ? sheet_there(wb, change.place) : nullptr)
-            sheet->is_protected = *change.is_protected;
+            has_changed |= std::exchange(sheet->is_protected, *change.is_protected) != *change.is_protected;
+    if (!has_changed)
+        return;
+    workbook_protection_changed(wb);
+    qdl_app_clipboard_protection_changed(wb);
 }

@@ -16,6 +16,7 @@
 #include "core/sheet/rows_seen.h"
 #include "core/style/sheet_style.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/protection.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
@@ -182,6 +183,7 @@ void wb_view_preferred_size(WorkbookView *wbv, int width, int height)
 void wb_view_prefs_update(WorkbookView *wbv)
 {
     wb_view_each_control(wbv, wb_control_prefs_update);
+    workbook_protection_changed(wbv->wb);
 }
 
 // ---- The status bar's expression
@@ -284,12 +286,12 @@ void wb_view_edit_line_set(WorkbookView *wbv, WorkbookControl *wbc)
 {
     g_return_if_fail(IS_WORKBOOK_VIEW(wbv));
     const SheetView *sv = wbv->current_sheet_view;
-    if (!sv)
+    if (!sv || (!wbc && wbv->controls.empty())) // a cell that nobody sees needs no record
         return;
     std::string text;
     if (const Cell *cell = sheet_cell_get(sv_sheet(sv), sv->edit_pos.col, sv->edit_pos.row)) {
         text = cell_get_entered_text(cell);
-        if (const QdlExpr *part = cell_is_array(cell))
+        if (const QdlExpr *part = cell_is_array(cell); part && !text.empty())
             text = text_printf("{%s}(%d,%d)[%d][%d]", text.c_str(), part->array.rows, part->array.cols, part->array.y,
                                part->array.x);
     }
