@@ -161,7 +161,7 @@ static GtkOrientation orientation(const SheetObject *so)
 {
     const Range *r = sheet_object_get_range(so);
     bool lies = range_width(r) > range_height(r);
-    if (so->sheet && range_is_singleton(r)) { // nobody could move one that stands in a low cell
+    if (so->sheet && range_width(r) == range_height(r)) { // of low cells: nobody could move one that stands there
         double edges[4];
         sheet_object_position_pts_get(so, edges);
         lies = edges[2] - edges[0] > 2 * (edges[3] - edges[1]);

@@ -164,13 +164,13 @@ TEST_F(ControlsTest, ASliderAndItsCellFollowEachOther)
     EXPECT_EQ(shown(slider), 36);
 
     const auto way = [&](SheetObject *so) { return gtk_orientable_get_orientation(GTK_ORIENTABLE(widget(so))); };
-    SheetObject *square = draw(sheet_widget_scrollbar_get_type(), "G1", "H2");
-    EXPECT_EQ(way(square), GTK_ORIENTATION_VERTICAL);
-    SheetObjectAnchor in_one_cell = *sheet_object_get_anchor(square);
+    SheetObject *bar = draw(sheet_widget_scrollbar_get_type(), "G1", "H6");
+    EXPECT_EQ(way(bar), GTK_ORIENTATION_VERTICAL);
+    SheetObjectAnchor in_one_cell = *sheet_object_get_anchor(bar);
     in_one_cell.cell_bound = {{1, 7}, {1, 7}};
     in_one_cell.offset[2] = in_one_cell.offset[3] = 1;
-    sheet_object_set_anchor(square, &in_one_cell);
-    EXPECT_EQ(way(square), GTK_ORIENTATION_HORIZONTAL);
+    sheet_object_set_anchor(bar, &in_one_cell);
+    EXPECT_EQ(way(bar), GTK_ORIENTATION_HORIZONTAL);
 }
 
 TEST_F(ControlsTest, WhatTheyChangeStaysAPriceOrADay)
