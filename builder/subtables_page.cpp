@@ -285,8 +285,7 @@ static void add_subtable(GtkWidget *list)
         }
         subtable &added = *current_file->subtables.emplace_back(std::make_unique<subtable>());
         added.name = name;
-        const bool is_table = std::ranges::any_of(current_file->tables, [&](const auto &t) { return t->name == name; });
-        added.table = is_table ? name : current_file->tables.front()->name;
+        added.table = find_name(current_file->tables, name) ? name : current_file->tables.front()->name;
         mark_changed();
         update_all();
         list_select(list, int(current_file->subtables.size()) - 1);

@@ -234,7 +234,7 @@ static void make_texts(const TextFields &fields)
 
 void TextColumns::settle_signs(const QdlDateConventions *date_conv) const
 {
-    // Codes have one length. With the dash of an empty addition or without it only Americans write them.
+    // Codes have one length. Some with a dash behind them and others without one are the post codes of Americans.
     const auto has_codes = [&](const Column &column) {
         const unsigned shortest = 1u << (column.has_number ? 5 : 4);
         const bool are_alike = std::has_single_bit(column.lengths) && column.lengths >= shortest;
@@ -246,12 +246,15 @@ void TextColumns::settle_signs(const QdlDateConventions *date_conv) const
     };
     if (!has_sign_behind && std::ranges::none_of(columns, has_amount))
         return;
-    for (const Column &column : columns)
-        for (const auto &[cell, text] : has_codes(column) ? TextFields() : column.signs_behind) {
+    for (const Column &column : columns) {
+        if (has_codes(column))
+            continue;
+        for (const auto &[cell, text] : column.signs_behind) {
             OwnedValue value(stf_field_value("-" + text.substr(0, text.size() - 1), nullptr, date_conv));
             if (value->type != VALUE_STRING)
                 cell_assign_value(cell, value.release());
         }
+    }
 }
 
 static void make_negative(const TextFields &in_brackets, const QdlDateConventions *date_conv, TextForms *forms)

@@ -63,10 +63,9 @@ private:
         bool has_number = false; // of any other kind but a day
         TextFields signs_behind; // that may be marks
         size_t large_behind = 0; // numbers with their sign behind that are no marks
-        uint32_t lengths =
-            0; // of whole numbers: a bit for each count of digits, and the first one for marks between thousands
-        bool is_code = false;  // one of them, or a range
-        bool is_begun = false; // its heading, perhaps "0-30", has gone by
+        uint32_t lengths = 0;    // of whole numbers: a bit for each count of digits; the first one: they have marks
+        bool is_code = false;    // one of them, or a range
+        bool is_begun = false;   // its heading, perhaps "0-30", has gone by
     };
     void add_number(Column &column, Cell *cell, const std::string &text);
     void settle_signs(const QdlDateConventions *date_conv) const;
