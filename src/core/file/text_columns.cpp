@@ -6,6 +6,7 @@
 #include "core/format/recognise.h"
 #include "core/format/typed_date.h"
 #include "core/format/typed_digits.h"
+#include "core/format/typed_number.h"
 #include "core/sheet/cell.h"
 
 #include <algorithm>
@@ -70,12 +71,16 @@ static bool is_of_these_years(const std::string &numbered)
            std::abs(atoi(&numbered[numbered.rfind('.') + 1]) - present_year() % CENTURY) <= SOME;
 }
 
-// "50-99" and "100-999"
+// "50-99" and "1.000-9.999", but no days
 static bool is_range(std::string_view text)
 {
     const size_t dash = text.find('-');
-    return dash != text.npos && dash > 0 && g_ascii_isdigit(text[0]) && g_ascii_isdigit(text.back()) &&
-           text.find_first_not_of("0123456789., -") == text.npos;
+    const auto is_number = [](std::string_view part) {
+        return !part.empty() && part.find_first_not_of("0123456789., ") == part.npos &&
+               std::ranges::count_if(part, [](char c) { return c == '.' || c == ','; }) < 2;
+    };
+    return dash != text.npos && g_ascii_isdigit(text[0]) && g_ascii_isdigit(text.back()) &&
+           is_number(text.substr(0, dash)) && is_number(text.substr(dash + 1));
 }
 
 // Of "300-" and "1.200" the digits; empty for what has others than those.
@@ -155,9 +160,15 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
         constexpr size_t LONGEST = 31;
         const bool has_marks = digits.size() + text.ends_with('-') < text.size();
         column.lengths |= 1u << (has_marks ? 0 : std::min(digits.size(), LONGEST));
-        column.is_code |= digits.size() > 1 && digits[0] == '0';
+        const bool has_nought = digits.size() > 1 && digits[0] == '0';
+        column.is_code |= has_nought && text.ends_with('-');
+        column.has_nought |= has_nought; // a single one may be the number of a plant above the list
     }
     column.is_code |= column.is_begun && is_text(cell) && is_range(text); // below "50-99", "100-" is a hundred and more
+    if (!column.is_begun && is_currency_with_year(text))
+        column.heading.emplace_back(cell, text);
+    else if (const StyleFormat *format = cell->value->fmt)
+        column.has_money |= format->family == FMT_CURRENCY;
     column.is_begun = true;
     if (is_numbered(text) && (is_text(cell) || (cell->value->fmt && style_format_is_date(cell->value->fmt)))) {
         column.numbered.emplace_back(cell, text);
@@ -239,7 +250,7 @@ void TextColumns::settle_signs(const QdlDateConventions *date_conv) const
         const unsigned shortest = 1u << (column.has_number ? 5 : 4);
         const bool are_alike = std::has_single_bit(column.lengths) && column.lengths >= shortest;
         const bool may_be_amounts = has_sign_behind || (column.has_number && format_get_decimal()[0] == ',');
-        return column.is_code || (are_alike && !may_be_amounts);
+        return column.is_code || (are_alike && (column.has_nought || !may_be_amounts));
     };
     const auto has_amount = [&](const Column &column) {
         return column.large_behind > (column.has_number ? 0 : 1) && !has_codes(column);
@@ -368,6 +379,8 @@ void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) 
             make_texts(column.thousandths);
         if (column.minutes && ptrdiff_t(column.with_tenths) > std::ranges::count_if(column.times, may_be_clock))
             read_like_others(column.times, column.minutes.get(), date_conv, forms);
+        if (!column.has_money)
+            make_texts(column.heading);
         if (column.has_number)
             make_negative(column.in_brackets, date_conv, forms);
     }

@@ -15,6 +15,7 @@
 // - Who writes "100,00-", or "300-" and "1.200-", writes "34-" as well. In other files that may be a mark, and in no column of codes,
 //   such as "0711-" or "62704-", is anything below 0.
 // - "12:02" is minutes and seconds where most of its column have tenths, as "11:45.3", and "3/4" no day where it has "1 1/4".
+// - "EUR 2026" heads a column that has no amounts of money.
 // - "(250)" is below 0 in a column that has other numbers. Elsewhere it may count paragraphs.
 
 #pragma once
@@ -65,7 +66,10 @@ private:
         size_t large_behind = 0; // numbers with their sign behind that are no marks
         uint32_t lengths = 0;    // of whole numbers: a bit for each count of digits; the first one: they have marks
         bool is_code = false;    // one of them, or a range
+        bool has_nought = false; // at the front
         bool is_begun = false;   // its heading, perhaps "0-30", has gone by
+        TextFields heading;      // "EUR 2026"
+        bool has_money = false;
     };
     void add_number(Column &column, Cell *cell, const std::string &text);
     void settle_signs(const QdlDateConventions *date_conv) const;

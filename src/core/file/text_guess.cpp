@@ -465,16 +465,33 @@ bool stf_is_lined_up(StfParseOptions *po, std::string_view data, StfOrigin origi
            (separators.empty() || are_below_each_other(data));
 }
 
-// Semicolons and bars are seldom in texts: "VISA  TESCO" between them isn't lined up, unless blanks make more columns than they.
+static bool is_value(std::string_view text)
+{
+    return OwnedValue(format_match_number(std::string(text).c_str(), nullptr, nullptr)) != nullptr;
+}
+
+// "VISA  TESCO" between semicolons or bars isn't lined up, unless blanks make more columns than they. But with a blank behind them they
+// may stand in a text, "Soup; bread     4.50", where no whole piece between them is a value.
 static bool parts_more_than_blanks(const Division &division, std::string_view data)
 {
     if (division.separator != ";" && division.separator != "|")
         return division.separator == "\t";
     const StfParseOptions plain;
     std::vector<size_t> counts;
-    stf_parse_each_line(&plain, data, int(ENOUGH),
-                        [&](std::string_view line) { counts.push_back(stf_texts(stf_words(line, {})).size()); });
-    return !counts.empty() && division.usual + 1 >= usual_of(std::move(counts)).first;
+    ptrdiff_t marks = 0, with_blanks = 0, with_values = 0;
+    stf_parse_each_line(&plain, data, int(ENOUGH), [&](std::string_view line) {
+        counts.push_back(stf_texts(stf_words(line, {})).size());
+        bool has_value = false;
+        for (size_t begin = 0, end; begin <= line.size(); begin = end + 1) {
+            end = std::min(line.find(division.separator, begin), line.size());
+            has_value |= is_value(line.substr(begin, end - begin));
+            marks += end < line.size();
+            with_blanks += line.substr(std::min(end + 1, line.size())).starts_with(' ');
+        }
+        with_values += has_value;
+    });
+    const bool may_be_texts = with_blanks * 2 > marks && with_values * 2 < std::ssize(counts);
+    return !may_be_texts && !counts.empty() && division.usual + 1 >= usual_of(std::move(counts)).first;
 }
 
 StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin)

@@ -322,16 +322,12 @@ static int gap_between(std::span<const Line> lines, const std::vector<int> &colu
     return wide * 10 >= pairs * 9 ? 2 : 1;
 }
 
-// Of whole amounts at the ends of lines, with their currency.
 static size_t most_last_digits(std::span<const std::string_view> texts)
 {
     size_t most = 0;
-    for (const std::string_view text : texts) {
-        const std::string_view last = stf_words(text, {}).back().text;
-        const auto is_part = [](char c) { return g_ascii_isdigit(c) || c == '$' || guchar(c) >= 0x80; };
-        if (std::ranges::all_of(last, is_part) && last.find_first_of("0123456789") != last.npos)
+    for (const std::string_view text : texts)
+        if (const std::string_view last = stf_words(text, {}).back().text; are_digits(last))
             most = std::max(most, last.size());
-    }
     return most;
 }
 

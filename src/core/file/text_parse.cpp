@@ -480,21 +480,13 @@ static bool is_amount(std::string_view word)
     return signs.size() < word.size() && std::ranges::none_of(signs, [](char c) { return g_ascii_isalpha(c); });
 }
 
-static bool has_decimals(std::string_view amount) // or minutes, but not thousands alone
-{
-    constexpr ptrdiff_t MOST = 2;
-    const size_t mark = amount.find_last_of(".,:");
-    const auto behind = mark == amount.npos ? std::string_view() : amount.substr(mark + 1);
-    const ptrdiff_t digits = std::ranges::count_if(behind, [](char c) { return g_ascii_isdigit(c); });
-    return digits > 0 && digits <= MOST;
-}
-
 // A word that stands in two columns belongs to that with more of it, and a number, which grows to the left, to the second one. Behind a
-// text that fills more than its column one blank begins no other cell, but before an amount that stands alone there: at the end of a
-// line only with decimals or as short as others, unlike that of "Pay to account 12345678". Headings may begin farther left than their
-// numbers: where there are as many as columns, each has one.
+// text that fills more than its column one blank begins no other cell, but before a number that stands alone there, unless it ends
+// the line with more digits than others: "Pay to account 12345678". Headings may begin farther left than their numbers: where there are
+// as many as columns, each has one.
 static void divide_by_words(const StfParseOptions *po, std::string_view line, StfRow &row)
 {
+    constexpr size_t SHORT = 5;
     const std::vector<int> &columns = po->splitpositions;
     const std::vector<StfWord> words = stf_words(line, columns);
     size_t column = 0;
@@ -505,9 +497,9 @@ static void divide_by_words(const StfParseOptions *po, std::string_view line, St
         const auto &[begin, end, text] = words[i];
         const int blanks = begin - std::exchange(before, end);
         const bool is_number = is_amount(text);
-        const bool is_amount_at_end =
-            std::ranges::count(columns, begin) > 0 || has_decimals(text) || text.size() <= po->last_digits;
-        const bool is_alone = is_number && (i + 1 == words.size() ? is_amount_at_end : words[i + 1].begin - end > 1);
+        const bool is_code =
+            are_digits(text) && text.size() > (po->last_digits > 0 ? std::max(po->last_digits, SHORT) : 0);
+        const bool is_alone = is_number && (i + 1 == words.size() ? !is_code : words[i + 1].begin - end > 1);
         size_t here = column;
         while (columns[here] >= 0 && columns[here] <= begin)
             ++here;

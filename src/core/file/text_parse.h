@@ -39,7 +39,7 @@ struct StfParseOptions {
 
     std::vector<int> splitpositions = {-1}; // of fixed columns, in order; -1 comes last
     int gap = 0; // so many blanks begin a cell there, and no word is cut; 0: each line is cut wherever that is
-    size_t last_digits = 0; // with a gap: of whole amounts at the ends of rows, the most
+    size_t last_digits = 0; // with a gap: the most that end a row
     int titles = 0; // lines above the table, in which only wide blanks part cells; who chooses columns means all lines
 
     std::vector<StfColumn> columns; // those behind them are imported, too

@@ -1,6 +1,7 @@
 #include "core/format/typed_number.h"
 
 #include "base/text.h"
+#include "core/format/captured_date.h"
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
@@ -81,6 +82,7 @@ private:
     bool take(std::string_view part, bool at_begin);
     bool take_mark();
     bool take_home_money(bool at_begin);
+    bool is_named_by_letters() const;
     std::string_view take_digits();
     std::optional<double> decimal();
     std::optional<double> fraction();
@@ -162,13 +164,18 @@ bool NumberReader::take_home_money(bool at_begin)
             return true;
         rest = before;
     }
-    if (!take(format_currency_code(), at_begin))
-        return false;
-    const std::string_view digits = without_spaces_around(rest);
-    if (!at_begin || digits.size() < 2 || digits[0] != '0' || !g_ascii_isdigit(digits[1]))
+    if (take(format_currency_code(), at_begin) && !(at_begin && is_named_by_letters()))
         return true;
-    rest = before; // "SEK 012" is a car
+    rest = before;
     return false;
+}
+
+// What stands behind a currency's letters: "SEK 012" is a car, and "EUR1" a pallet.
+bool NumberReader::is_named_by_letters() const
+{
+    const std::string_view digits = without_spaces_around(rest);
+    return (digits.size() > 1 && digits[0] == '0' && g_ascii_isdigit(digits[1])) ||
+           (!cell.has_number && rest.size() == 1);
 }
 
 // "5 kg" in a cell that shows "5.00 kg".
@@ -360,6 +367,15 @@ Value *read_number(std::string_view text, StyleFormat *cell_format)
     Value *value = is_integer ? value_new_int(int(*number)) : value_new_float(*number);
     value_set_fmt(value, format.get());
     return value;
+}
+
+bool is_currency_with_year(std::string_view text)
+{
+    constexpr size_t CODE = 3, YEAR = 4;
+    constexpr int NEAR = 10;
+    const std::string_view year = text.substr(std::min(text.size(), CODE + 1));
+    return text.starts_with(format_currency_code() + ' ') && year.size() == YEAR && are_digits(year) &&
+           std::abs(atoi(year.data()) - present_year()) <= NEAR;
 }
 
 Value *read_plain_number(std::string_view text)

@@ -12,6 +12,9 @@ typedef struct StyleFormat StyleFormat;
 // The value with the format that shows it as it was typed; null when the text is no number. `cell_format` may be null.
 Value *read_number(std::string_view text, StyleFormat *cell_format);
 
+// "EUR 2026": an amount, but at the top of a column mostly its heading.
+bool is_currency_with_year(std::string_view text);
+
 // No more than digits with a sign, a point and an exponent: 1e3.
 Value *read_plain_number(std::string_view text);
 

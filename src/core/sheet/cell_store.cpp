@@ -3,6 +3,7 @@
 #include "core/format/quantity.h"
 #include "core/format/recognise.h"
 #include "core/format/typed_date.h"
+#include "core/format/typed_number.h"
 #include "core/formula/dep_container.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
@@ -409,12 +410,23 @@ static StyleFormat *look_before(const Sheet *sheet, const CellPos &pos)
     return count > 1 ? minutes : nullptr;
 }
 
+// What is typed there. "EUR 2026" with nothing above it is a heading, and no amount.
+static std::string text_for_cell(const Sheet *sheet, const CellPos &pos, const char *text)
+{
+    const Value *old = sheet_cell_get_value(sheet, pos.col, pos.row);
+    const bool is_heading = is_currency_with_year(text) && !(old && value_type_is_number(old->type)) &&
+                            style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row))) &&
+                            (pos.row == 0 || sheet_is_cell_empty(sheet, pos.col, pos.row - 1));
+    return (is_heading ? "'" : "") + std::string(text);
+}
+
 void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup)
 {
     g_return_if_fail(cell != nullptr);
     g_return_if_fail(text != nullptr);
     g_return_if_fail(!cell_is_partial_array(cell));
-    cell_set_text(cell, text, look_before(cell->base.sheet, cell->pos));
+    const std::string typed = text_for_cell(cell->base.sheet, cell->pos, text);
+    cell_set_text(cell, typed.c_str(), look_before(cell->base.sheet, cell->pos));
     const OwnedFormat format(markup ? style_format_new_markup(markup, true) : nullptr);
     const bool is_plain = !format || format->format == "@"; // no letter has a look of its own
     if (!is_plain && cell->value->type == VALUE_STRING)
@@ -468,6 +480,7 @@ void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *t
     Sheet *sheet = pos->sheet;
     const QdlDateConventions *date_conv = workbook_date_conv(pos->wb);
     StyleFormat *look = look_before(sheet, pos->eval);
+    const std::string typed = text_for_cell(sheet, pos->eval, text);
     // Each cell gets what Enter alone would store there: "1-2" is a text where texts are expected, and else a day.
     std::map<StyleFormat *, std::pair<OwnedValue, OwnedExpr>> read;
     sheet_style_each_piece(sheet, range, [&](const QdlStyle *style, const Range &piece) {
@@ -478,7 +491,7 @@ void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *t
         auto &[value, expr] = read[own];
         if (!value && !expr) {
             const TypedInput input =
-                parse_text_value_or_expr(pos, text, format_for_text(text, own, look, date_conv), date_conv);
+                parse_text_value_or_expr(pos, typed.c_str(), format_for_text(text, own, look, date_conv), date_conv);
             value.reset(input.value);
             expr.reset(input.expr);
             if (value && style_format_is_general(own))

@@ -292,10 +292,20 @@ TEST(TextParse, DividesWhatBlanksLineUp)
          {{"Coffee", "2.50"}, {"Tea", "2.00"}, {"Hot chocolate", "3.50"}, {"Water", "1.80"}}},
         {"Ann          12\nBob           9\nChristopher Wilson 14\nCy            7\n",
          {{"Ann", "12"}, {"Bob", "9"}, {"Christopher Wilson", "14"}, {"Cy", "7"}}},
+        {"Item        Stock\nBolts       1,250\nNuts          850\nWashers, stainless 1,250\n",
+         {{"Item", "Stock"}, {"Bolts", "1,250"}, {"Nuts", "850"}, {"Washers, stainless", "1,250"}}},
+        {"Ng, Max             1976-07-15\nSchwarzenberger, Alexandra 1991-08-24\nMeier, Vera         1964-07-25\n",
+         {{"Ng, Max", "1976-07-15"}, {"Schwarzenberger, Alexandra", "1991-08-24"}, {"Meier, Vera", "1964-07-25"}}},
         {"Mon | Ann    8:00  12:00\nTue | Bob    9:00  13:00\n",
          {{"Mon | Ann", "8:00", "12:00"}, {"Tue | Bob", "9:00", "13:00"}}},
         {"Mon:  Ann     8:00  12:00\nTue:  Bob     9:00  13:00\n",
          {{"Mon:", "Ann", "8:00", "12:00"}, {"Tue:", "Bob", "9:00", "13:00"}}},
+        {"Soup; bread           4.50\nFish; chips           9.50\nTea; cake             3.20\n",
+         {{"Soup; bread", "4.50"}, {"Fish; chips", "9.50"}, {"Tea; cake", "3.20"}}},
+        {"12/02/2026; VISA  TESCO; -23.40\n13/02/2026; VISA  ASDA; -8.40\n",
+         {{"12/02/2026", "VISA  TESCO", "-23.40"}, {"13/02/2026", "VISA  ASDA", "-8.40"}}},
+        {"12/02/2026; VISA  TESCO\n13/02/2026; VISA  ASDA\n",
+         {{"12/02/2026", "VISA  TESCO"}, {"13/02/2026", "VISA  ASDA"}}},
         {"12/02/2026;VISA  TESCO;-23.40\n13/02/2026;VISA  ASDA;-8.40\n",
          {{"12/02/2026", "VISA  TESCO", "-23.40"}, {"13/02/2026", "VISA  ASDA", "-8.40"}}},
         {"Name     Phone no.     Shifts\nAnn Lee  07700 900123       3\nBob Fox  07700 900456      12\n",
@@ -603,6 +613,11 @@ TEST(TextFormat, AnAmountMayHaveItsSignBehindIt)
     EXPECT_EQ(after_a_round("2-\n4711-\n", "x"), "2-\n4711-\n\n\n\n\n\n\nx\n");         // a mark and a code
     EXPECT_EQ(after_a_round("\"1,250-\"\n300-\n149.-\n", "=SUM(A1:A2)"), "-1250\n-300\n149.-\n\n\n\n\n\n-1550\n");
     EXPECT_EQ(after_a_round("62704-\n10001-\n62134\n", "x"), "62704-\n10001-\n62134\n\n\n\n\n\nx\n"); // post codes
+    EXPECT_EQ(after_a_round("0464\n437\n313-\n51\n189-\n", "x"),
+              "0464\n437\n-313\n51\n-189\n\n\n\nx\n");                                                // the plant above
+    EXPECT_EQ(after_a_round("1-99\n100-\n1-99\n250-\n", "x"), "1-99\n100-\n1-99\n250-\n\n\n\n\nx\n"); // from so many on
+    EXPECT_EQ(after_a_round("2026-06-01 - 2026-06-30\n437\n313-\n51\n", "x"),
+              "\"2026-06-01 - 2026-06-30\"\n437\n-313\n51\n\n\n\n\nx\n");
     EXPECT_EQ(after_a_round("1200-\n5600-\n3400\n", "x"), "-1200\n-5600\n3400\n\n\n\n\n\nx\n");
     const SessionIn germany("de_DE");
     EXPECT_EQ(after_a_round("Vase;149,-;2-\n", "x"),
@@ -623,6 +638,16 @@ TEST(TextFormat, ThePointsOfAColumnMeanOneThing)
     });
     EXPECT_EQ(after_a_round("1.250\n12.000\n", "=A1+A2"), "1250\n12000\n\n\n\n\n\n\n13250\n");
     EXPECT_EQ(after_a_round("1.250\n12.000\n\"1,299.00\"\n", "=A1+A2"), "1250\n12000\n\"1,299.00\"\n\n\n\n\n\n13250\n");
+}
+
+TEST(TextFormat, ACurrencyBesideAYearHeadsAColumnWithoutMoney)
+{
+    const SessionIn germany("de_DE");
+    const std::string year = "EUR " + std::to_string(present_year());
+    for (const auto &[below, type] : {std::pair("\n1200\n", VALUE_STRING), {"\nEUR 950\n", VALUE_INTEGER}})
+        import_text(year + below, [&](const Workbook *wb) {
+            EXPECT_EQ(sheet_cell_get_value(wb->sheets.front(), 0, 0)->type, type) << below;
+        });
 }
 
 TEST(TextFormat, AmongMinutesWithTenthsNoTimeIsInHours)
