@@ -6,6 +6,7 @@
 #include "core/command/question.h"
 #include "core/format/format.h"
 #include "core/formula/eval_pos.h"
+#include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"
@@ -140,7 +141,7 @@ static bool is_text(const Cell *cell)
 
 namespace
 {
-enum Reading { READ_AS_TEXT, READ_AS_VALUE, READ_AS_FORMULA };
+enum Reading { READ_AS_TEXT, READ_AS_VALUE, READ_AS_FORMULA, READ_WITH_UNKNOWN_NAME };
 } // namespace
 
 // What a text would be if it were typed into that cell.
@@ -152,11 +153,14 @@ static Reading reading_of(const Cell *cell, const char *text)
         parse_text_value_or_expr(&pos, text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell));
     const OwnedExpr expr(input.expr);
     const OwnedValue value(input.value);
-    return expr ? READ_AS_FORMULA : value && value->type == VALUE_STRING ? READ_AS_TEXT : READ_AS_VALUE;
+    if (expr)
+        return expr_unknown_names(expr.get()) != UNKNOWN_NONE ? READ_WITH_UNKNOWN_NAME : READ_AS_FORMULA;
+    return value && value->type == VALUE_STRING ? READ_AS_TEXT : READ_AS_VALUE;
 }
 
 // Whether a text begins like a formula, but would only be a text in that cell. One that was such a text before, as "=see there",
-// stays one, and so does all that stands in a cell for texts. Where 0 becomes "-", nobody means a formula.
+// stays one, and so does all that stands in a cell for texts. Where 0 becomes "-", nobody means a formula. Where "-" goes, =C1-B1 would
+// have a name that doesn't exist.
 static bool is_unreadable(const Cell *cell, const char *text)
 {
     if (!qdl_expr_char_start_p(text) || (*text != '=' && !cell_has_expr(cell)))
@@ -164,7 +168,9 @@ static bool is_unreadable(const Cell *cell, const char *text)
     const bool is_for_texts = mstyle_get_format(cell_get_mstyle(cell))->family == FMT_TEXT;
     if (is_text(cell) && (is_for_texts || qdl_expr_char_start_p(cell->value->v_str->str)))
         return false;
-    return reading_of(cell, text) == READ_AS_TEXT;
+    const Reading reading = reading_of(cell, text);
+    return reading == READ_AS_TEXT || (reading == READ_WITH_UNKNOWN_NAME && cell_has_expr(cell) &&
+                                       expr_unknown_names(cell->base.expression) == UNKNOWN_NONE);
 }
 
 // "OD -2.00-0.50" without its "OD " is no sum: only who types begins a formula with a sign.

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/formula/dep_container.h"
+#include "core/formula/other_leaves.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
@@ -651,6 +652,17 @@ bool expr_name_is_placeholder(const QdlNamedExpr *nexpr)
 {
     g_return_val_if_fail(nexpr != nullptr, false);
     return nexpr->expr && qdl_expr_is_err(nexpr->expr, ERROR_NAME);
+}
+
+UnknownNames expr_unknown_names(const QdlExpr *expr)
+{
+    int unknown = 0, leaves = 0;
+    with_other_leaves(expr, [&](const QdlExpr *node) -> QdlExpr * {
+        unknown += node->oper == QDL_EXPR_OP_NAME && expr_name_is_placeholder(node->name.named_expr);
+        ++leaves;
+        return nullptr;
+    });
+    return unknown == 0 ? UNKNOWN_NONE : unknown == leaves ? UNKNOWN_ALL : UNKNOWN_SOME;
 }
 
 bool expr_name_check_for_loop(const char *name, const QdlExpr *expr)

@@ -99,6 +99,9 @@ void expr_name_remove_dep(QdlNamedExpr *nexpr, Dependent *dep);
 Value *expr_name_eval(const QdlNamedExpr *nexpr, const EvalPos *pos, QdlExprEvalFlags flags);
 std::string expr_name_as_string(const QdlNamedExpr *nexpr, const ParsePos *pp, const QdlExprConventions *convs);
 bool expr_name_is_placeholder(const QdlNamedExpr *nexpr);
+// Of names that nobody has defined an expression may have none, some, or nothing else: "-B2B".
+enum UnknownNames { UNKNOWN_NONE, UNKNOWN_SOME, UNKNOWN_ALL };
+UnknownNames expr_unknown_names(const QdlExpr *expr);
 bool expr_name_check_for_loop(const char *name, const QdlExpr *expr);
 int expr_name_cmp_by_name(const QdlNamedExpr *a, const QdlNamedExpr *b);
 

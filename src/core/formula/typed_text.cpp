@@ -2,6 +2,8 @@
 
 #include "core/format/recognise.h"
 #include "core/format/typed_digits.h"
+#include "core/formula/expr.h"
+#include "core/formula/name.h"
 #include "core/formula/parser.h"
 
 #include <algorithm>
@@ -66,8 +68,9 @@ TypedInput parse_text_value_or_expr(const ParsePos *pos, const char *text, Style
     if (Value *value = format_match(text, current_format, date_conv))
         return {value, nullptr};
     const char *start = qdl_expr_char_start_p(text);
-    if (start && *start)
-        if (QdlExpr *expr = qdl_expr_parse_str_simple(start, pos))
-            return {nullptr, expr};
+    OwnedExpr expr(start && *start ? qdl_expr_parse_str_simple(start, pos) : nullptr);
+    const bool is_signed = *text == '+' || *text == '-'; // "-B2B" is a remark
+    if (expr && !(is_signed && expr_unknown_names(expr.get()) == UNKNOWN_ALL))
+        return {nullptr, expr.release()};
     return {value_new_string(text), nullptr};
 }

@@ -10,6 +10,7 @@
 #include "core/command/cmd_replace.h"
 #include "core/command/command.h"
 #include "core/command/select_related.h"
+#include "core/format/captured_date.h"
 #include "core/format/format.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
@@ -25,6 +26,7 @@
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
 #include "support/scratch_folder.h"
+#include "support/comma_locale.h"
 #include "support/test_book.h"
 
 #include <gmock/gmock.h>
@@ -461,6 +463,33 @@ TEST(Typing, AFullSecondAmongTimesWithTenthsIsNoHour)
     book.type("C1", "45:12.5"); // a form: how long it took, and when it began
     book.type("C2", "8:15");
     EXPECT_EQ(std::string(cell_get_rendered_text(book.cell("C2"))), "8:15");
+}
+
+TEST(Typing, BehindASignOnlyNamesThatExistAreCalculated)
+{
+    TestBook book("3");
+    for (const char *remark : {"-B2B", "+Helm", "-none"}) {
+        book.type("B1", remark);
+        EXPECT_EQ(book.value("B1"), remark);
+    }
+    book.type("B1", "-A1");
+    EXPECT_EQ(book.value("B1"), "-3");
+    book.type("B1", "+A1*Rte");
+    EXPECT_EQ(book.value("B1"), "#NAME?");
+}
+
+TEST(Typing, ACurrencyBesideAYearIsAHeading)
+{
+    const SessionIn germany("de_DE");
+    const std::string year = std::to_string(present_year());
+    TestBook book("[Sheet]\nItem");
+    book.type("B1", ("EUR " + year).c_str());
+    book.type("B2", "EUR 950");
+    book.type("B3", ("EUR " + year).c_str()); // a rent
+    book.type("C1", "EUR1");                  // a pallet
+    EXPECT_EQ(book.value("B1"), "EUR " + year);
+    EXPECT_EQ(book.value("B3"), year);
+    EXPECT_EQ(book.value("C1"), "EUR1");
 }
 
 // A list in minutes has grown by a row, or is corrected: nobody would see that one of its times is in hours.

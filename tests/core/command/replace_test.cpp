@@ -280,6 +280,13 @@ TEST(SearchReplace, WhatIsNotThereIsSaidAndLeavesNothingToUndo)
     EXPECT_TRUE(book.wb->undo_commands.empty());
 }
 
+TEST(SearchReplace, AFormulaWhoseNameWouldBeUnknownIsBroken)
+{
+    TestBook book("555-0101 | 5 | 12 | =C1-B1");
+    EXPECT_TRUE(refused(cmd_search_replace(book.wbc, book.sheet(), request("-", ""))));
+    EXPECT_EQ(book.value("A1") + " " + book.value("D1"), "555-0101 7");
+}
+
 TEST(SearchReplace, StoppingKeepsWhatWasDone)
 {
     TestBook book("a | a | a | a");
