@@ -228,6 +228,13 @@ TEST_F(ControlsTest, CheckBoxesStayWithTheirTasksWhenTheseAreSorted)
     sort(0);
     EXPECT_EQ(window.book.value("A1"), "Milk") << "the check boxes beside the tasks would have stayed";
     command_ask = ask;
+
+    link(milk, {"C2"}); // whose row alone moves
+    window.book.type("A1", "Apples");
+    window.book.type("A3", "Beans");
+    const Range all = {{0, 0}, {2, 2}};
+    (void)cmd_sort(window.wbcg, {window.book.sheet(), all, {{0, false, false}}, true, false});
+    EXPECT_EQ(control_attributes(milk).back().second, "$C$3");
 }
 
 TEST_F(ControlsTest, OnlyThoseOfADeletedRowGoWithIt)

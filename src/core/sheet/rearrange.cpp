@@ -120,6 +120,8 @@ static void move_objects(Sheet *sheet, const Range &range, const Place &place)
         const bool is_in_one =
             (to.row == from.row || last.row == from.row) && (to.col == from.col || last.col == from.col);
         const bool is_control = so->flags & SO_FLAG_FORM_CONTROL;
+        if (is_control && range_contains(&range, from.col, from.row)) // its cell may move alone
+            control_follow_links(so, follow);
         if (to == from || !(is_control || (so->flags & SO_FLAG_PICTURE && is_in_one)))
             continue;
         SheetObjectAnchor anchor = so->anchor;
@@ -128,11 +130,8 @@ static void move_objects(Sheet *sheet, const Range &range, const Place &place)
             anchor.type[1] = SO_ANCHOR_FROM_START;
             anchor.offset[1] = 0;
         }
-        if (range_translate(&anchor.cell_bound, to.col - from.col, to.row - from.row))
-            continue;
-        sheet_object_set_anchor(so, &anchor);
-        if (is_control)
-            control_follow_links(so, follow);
+        if (!range_translate(&anchor.cell_bound, to.col - from.col, to.row - from.row))
+            sheet_object_set_anchor(so, &anchor);
     }
 }
 
