@@ -1,4 +1,3 @@
-#include "core/workbook/clipboard.h"
 #include "core/workbook/workbook_view.h"
 #include "dialogs/cell_format.h"
 
@@ -41,5 +40,4 @@ void fmt_dialog_apply_protection(CellFormatState *state)
     WorkbookView *wbv = state->wbcg->wb_view;
     wbv->is_protected = state->protection.is_protected;
     wb_view_prefs_update(wbv);
-    qdl_app_clipboard_protection_changed(wb_view_workbook(wbv));
 }

@@ -3,6 +3,7 @@
 #include "core/sheet/cell.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
@@ -30,4 +31,5 @@ void workbook_protection_changed(const Workbook *wb)
         if (sheet->display_formulas)
             sheet_toggle_show_formula(sheet);
     workbook_each_view(wb, [](WorkbookView *wbv) { wb_view_edit_line_set(wbv, nullptr); });
+    qdl_app_clipboard_protection_changed(wb);
 }

@@ -65,14 +65,17 @@ TEST(Protection, HidesFormulasWhereverTheyAreSeen)
         change.sheets.push_back({.place = 0, .is_protected = is_protected});
         (void)cmd_reorganize_sheets(book.wbc, std::move(change));
     };
-    for (const std::function<void(bool)> &change : {std::function<void(bool)>(change_window), {change_sheet}}) {
+    const std::function<void(bool)> changes[] = {change_window, change_sheet};
+    for (const auto &change : changes) {
         change(true);
         EXPECT_EQ(places_that_tell(book), "");
         change(false);
         EXPECT_EQ(places_that_tell(book), everywhere);
     }
-    change_sheet(true);
-    copy(book, "A1");
-    change_sheet(false);
-    EXPECT_TRUE(qdl_app_clipboard_is_empty()) << "it would give results where formulas are expected";
+    for (const auto &change : changes) {
+        change(true);
+        copy(book, "A1");
+        change(false);
+        EXPECT_TRUE(qdl_app_clipboard_is_empty()) << "it would give results where formulas are expected";
+    }
 }
