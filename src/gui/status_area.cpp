@@ -1,6 +1,7 @@
 #include "gui/status_area.h"
 
 #include "core/formula/function.h"
+#include "core/sheet/replaced_cells.h"
 #include "core/workbook/workbook.h"
 #include "gui/file_dialogs.h"
 #include "widgets/fields.h"
@@ -112,10 +113,13 @@ void wbcg_toggle_end_mode(WorkbookControlGUI *wbcg)
 void wbcg_autosave(WorkbookControlGUI *wbcg)
 {
     const auto &autosave = wbcg->autosave;
-    const Workbook *wb = wb_control_workbook(wbcg);
+    Workbook *wb = wb_control_workbook(wbcg);
     if (autosave.enabled && workbook_is_dirty(wb) && gui_file_has_place(wb) &&
-        (!autosave.prompt || (window_dialogs.autosave_prompt && window_dialogs.autosave_prompt(wbcg))) && wbcg->wb_view)
+        (!autosave.prompt || (window_dialogs.autosave_prompt && window_dialogs.autosave_prompt(wbcg))) &&
+        wbcg->wb_view) {
+        const AcceptedContents contents(wb);
         gui_file_save(wbcg, wbcg->wb_view, SAVE_AUTOMATIC);
+    }
 }
 
 static gboolean autosave_tick(void *data);

@@ -6,7 +6,8 @@
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/entered_text.h"
-#include "core/sheet/followed_range.h"
+#include "core/sheet/paste_region.h"
+#include "core/sheet/replaced_cells.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
@@ -39,15 +40,9 @@ struct Place {
     StyleFormat *format() const { return mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row)); }
 };
 
-// A cell whose value the search changes, with what it held before. It may move while the dialog is open.
-struct ChangedCell {
-    std::unique_ptr<FollowedRange> cell;
-    OwnedValue before; // null: nothing
-};
-
 struct GoalSeekDialog : WindowDialog {
     QdlExprEntry *set_cell = nullptr, *changing_cell = nullptr;
-    std::optional<ChangedCell> changed;
+    std::optional<ReplacedCells> replaced; // by the search
     bool keeps_change = true;
 
     ~GoalSeekDialog() override;
@@ -55,7 +50,8 @@ struct GoalSeekDialog : WindowDialog {
     void cancel();
 
     std::optional<Place> read_cell(QdlExprEntry *entry, const char *complaint);
-    void put_back();
+    OwnedRegion take_replaced() { return replaced ? std::exchange(replaced, {})->take() : nullptr; }
+    void put_back(OwnedRegion before);
     void show_result(const Place &set, const Place &changing, double target, bool found);
     double read_bound(const char *id, const Place &place, double otherwise);
 };
@@ -68,11 +64,13 @@ static void set_number(const Place &place, Value *value)
     workbook_recalc(place.sheet->workbook);
 }
 
-void GoalSeekDialog::put_back()
+void GoalSeekDialog::put_back(OwnedRegion before)
 {
-    if (const auto cell = changed ? changed->cell->get() : std::nullopt)
-        set_number({cell->sheet, cell->range.start},
-                   changed->before ? value_dup(changed->before.get()) : value_new_empty());
+    if (!before)
+        return;
+    (void)cellregion_restore(before.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbcg));
+    workbook_recalc(before->origin_sheet->workbook);
+    sheet_update(before->origin_sheet);
 }
 
 std::optional<Place> GoalSeekDialog::read_cell(QdlExprEntry *entry, const char *complaint)
@@ -164,12 +162,12 @@ void GoalSeekDialog::seek()
     data.xmin = read_bound("at_least-entry", *changing, -1e24);
     data.xmax = read_bound("at_most-entry", *changing, 1e24);
 
-    put_back();
+    put_back(take_replaced());
     const Value *start = changing->value();
-    changed = {std::make_unique<FollowedRange>(changing->sheet, changing_range),
-               OwnedValue(start ? value_dup(start) : nullptr)};
+    const OwnedValue before(start ? value_dup(start) : nullptr);
+    replaced.emplace(OwnedRegion(cellregion_save(changing->sheet, &changing_range)));
     const SeekFunction f = [&](double x, double *y) {
-        set_number(*changing, dao_number_instead_of(changed->before.get(), x));
+        set_number(*changing, dao_number_instead_of(before.get(), x));
         const Value *value = set->value();
         if (!value || value->type == VALUE_ERROR)
             return SEEK_ERROR;
@@ -178,12 +176,10 @@ void GoalSeekDialog::seek()
     };
     const bool has_start = start && start->type != VALUE_EMPTY && start->type != VALUE_ERROR;
     const bool found = goal_seek(f, &data, has_start ? value_get_as_float(start) : NAN) == SEEK_OK;
-    if (found) {
-        set_number(*changing, dao_number_instead_of(changed->before.get(), data.root));
-    } else {
-        put_back();
-        changed.reset();
-    }
+    if (found)
+        set_number(*changing, dao_number_instead_of(before.get(), data.root));
+    else
+        put_back(take_replaced());
     workbooks_recalc(); // others may read the cell
     sheet_update(sheet);
     if (changing->sheet != sheet)
@@ -201,15 +197,16 @@ void GoalSeekDialog::cancel()
 // What was found stays, as one step that can be undone.
 GoalSeekDialog::~GoalSeekDialog()
 {
-    const auto cell = changed ? changed->cell->get() : std::nullopt;
-    if (!cell || cell->sheet->workbook != sheet->workbook)
+    OwnedRegion before = take_replaced();
+    if (!before)
         return;
-    const CellPos &pos = cell->range.start;
+    OwnedValue old(value_new_empty());
+    cellregion_each_copy(before.get(), [&](const CellCopy &copy) { old.reset(value_dup(copy.cell->value)); });
+    const Cell *cell = sheet_cell_fetch(before->origin_sheet, before->base.col, before->base.row);
     Sheet *shown = wb_control_cur_sheet(wbcg);
-    if (!keeps_change ||
-        refused(cmd_goal_seek(wbcg, sheet_cell_fetch(cell->sheet, pos.col, pos.row),
-                              changed->before ? value_dup(changed->before.get()) : value_new_empty(), nullptr)))
-        put_back();
+    const bool is_accepted = keeps_change && IS_SHEET(sheet);
+    if (!is_accepted || refused(cmd_goal_seek(wbcg, cell, old.release(), nullptr)))
+        put_back(std::move(before));
     workbooks_recalc();
     wb_control_sheet_focus(wbcg, shown); // the changed cell may be on another one
 }

@@ -7,7 +7,7 @@
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "tools/dao.h"
-#include "tools/replaced_cells.h"
+#include "core/sheet/replaced_cells.h"
 #include "tools/scenario_summary.h"
 #include "tools/tool_dialog.h"
 #include "tools/tools.h"

@@ -11,7 +11,7 @@
 #include "dialogs/window_dialog.h"
 #include "tools/busy.h"
 #include "tools/entry_range.h"
-#include "tools/replaced_cells.h"
+#include "core/sheet/replaced_cells.h"
 #include "tools/solver.h"
 #include "tools/tools.h"
 #include "widgets/dialog.h"

@@ -3,10 +3,14 @@
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
+#include "core/file/open_save.h"
+#include "core/io/io_context.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+#include "gui/status_area.h"
 #include "support/open_dialog.h"
+#include "support/scratch_folder.h"
 #include "tools/tools.h"
 
 #include <cmath>
@@ -78,6 +82,31 @@ TEST_F(DialogTest, GoalSeekChangesTheCellInOneStep)
     EXPECT_EQ(window.book.value("A1"), "2");
     command_undo(window.wbcg);
     EXPECT_EQ(window.book.value("A1"), "1");
+}
+
+TEST_F(DialogTest, WhatGoalSeekTriesIsNotSavedByItself)
+{
+    RealWindow window("1 | =A1*A1");
+    const ScratchFolder folder;
+    const std::string uri = "file://" + (folder / "plan.quadrel");
+    QdlCmdContext *cc = QDL_CMD_CONTEXT(window.wbcg);
+    EXPECT_TRUE(wb_view_save_as(window.book.wbv, qdl_file_saver_get_default(), uri.c_str(), cc));
+    dialog_goal_seek(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "goal-seek-dialog");
+    for (const auto &[row, text] : {std::pair(0, "B1"), {2, "A1"}})
+        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["goal-table"]), 1, row)),
+                                      text);
+    dialog.type("to_value-entry", "9");
+    dialog.press("ok_button");
+    wbcg_autosave_set(window.wbcg, 10, false);
+    wbcg_autosave(window.wbcg);
+    EXPECT_EQ(window.book.value("A1"), "3");
+    EXPECT_TRUE(workbook_is_dirty(window.book.wb));
+    const Ref context(quadrel_io_context_new(cc));
+    const WorkbookView *opened = wb_view_new_from_uri(uri.c_str(), nullptr, context.get(), nullptr);
+    EXPECT_EQ(value_get_as_float(sheet_cell_get_value(opened->wb->sheets.front(), 1, 0)), 1);
+    workbook_unref(opened->wb);
+    dialog.press("cancel_button");
 }
 
 TEST_F(DialogTest, GoalSeekShowsNoDigitsThatTheComputerAdded)
@@ -170,7 +199,7 @@ TEST_F(DialogTest, GoalSeekEndsWithItsSheet)
             cmd_reorganize_sheets(window.wbcg, std::move(change));
             EXPECT_EQ(workbook_sheet_count(window.book.wb), 1);
             command_undo(window.wbcg);
-            EXPECT_EQ(window.book.value("A1"), "3");
+            EXPECT_EQ(window.book.value("A1"), "1") << "nobody had accepted the 3";
         } else {
             workbook_sheet_delete(window.book.sheet());
         }

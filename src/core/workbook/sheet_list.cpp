@@ -5,6 +5,7 @@
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
+#include "core/sheet/replaced_cells.h"
 #include "core/style/hyperlink.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/clipboard.h"
@@ -190,6 +191,7 @@ static void end_views(Sheet *sheet)
 bool workbook_sheet_leave(Sheet *sheet, const std::function<void()> &leave)
 {
     Workbook *wb = sheet->workbook;
+    replaced_cells_put_back(sheet);
     const bool has_neighbour = workbook_sheet_hide_controls(wb, sheet);
     if (!wb->during_destruction)
         focus_other(wb, sheet, nullptr); // only the last sheet is still shown
@@ -419,8 +421,6 @@ void workbook_sheet_change_protection(const Workbook *wb, std::span<const SheetC
     for (const SheetChange &change : changes)
         if (Sheet *sheet = change.is_protected ? sheet_there(wb, change.place) : nullptr)
             has_changed |= std::exchange(sheet->is_protected, *change.is_protected) != *change.is_protected;
-    if (!has_changed)
-        return;
-    workbook_protection_changed(wb);
-    qdl_app_clipboard_protection_changed(wb);
+    if (has_changed)
+        workbook_protection_changed(wb);
 }
