@@ -46,7 +46,7 @@ struct PageSetupDialog : WindowDialog {
 
     bool read();
     bool read_repeat(QdlExprEntry *entry, PrintRepeat *repeat, bool is_cols, const char *complaint);
-    bool apply();
+    bool apply(bool to_print);
     void accept();
     void preview();
     void print();
@@ -317,7 +317,7 @@ bool PageSetupDialog::read()
            read_repeat(left_entry, &pi.repeat_left, true, _("Enter columns, such as A:B."));
 }
 
-bool PageSetupDialog::apply()
+bool PageSetupDialog::apply(bool to_print)
 {
     if (!read())
         return false;
@@ -329,9 +329,11 @@ bool PageSetupDialog::apply()
     }
     if (is_active("is_default_check"))
         print_info_save(&pi);
-    // What is changed goes to all sheets, and they keep the rest. Who only turns from one sheet to all of them wants them alike.
-    const bool only_changes = all && (qdl_app_prefs->printsetup_all_sheets || !(pi == before));
-    qdl_gconf_set_all_sheets(all);
+    // What is changed goes to all sheets, and they keep the rest. Who only turns from one sheet to all of them wants them alike, unless
+    // it is to print them.
+    const bool only_changes = all && (to_print || qdl_app_prefs->printsetup_all_sheets || !(pi == before));
+    if (!to_print)
+        qdl_gconf_set_all_sheets(all);
     if (pi == before && (only_changes || target == sheet))
         return true; // the sheets have it already
     (void)(only_changes ? cmd_print_setup_changes(wbcg, &before, &pi) : cmd_print_setup(wbcg, target, &pi));
@@ -341,13 +343,13 @@ bool PageSetupDialog::apply()
 
 void PageSetupDialog::accept()
 {
-    if (apply())
+    if (apply(false))
         close();
 }
 
 void PageSetupDialog::print()
 {
-    if (!apply())
+    if (!apply(true))
         return;
     WorkbookControlGUI *its_wbcg = wbcg;
     Sheet *its_sheet = sheet;
