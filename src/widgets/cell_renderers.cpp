@@ -61,13 +61,37 @@ static void render_text(GtkCellRenderer *cell, cairo_t *cr, GtkWidget *widget, c
     cairo_restore(cr);
 }
 
+// A look into another window isn't the end of what is being typed.
+static gboolean window_left(GtkWidget *field, GdkEvent *event, void *)
+{
+    GtkWidget *dialog = gtk_widget_get_toplevel(field);
+    if (!GTK_IS_WINDOW(dialog) || gtk_window_get_focus(GTK_WINDOW(dialog)) != field)
+        return false;
+    GTK_WIDGET_GET_CLASS(field)->focus_out_event(field, &event->focus_change);
+    return true;
+}
+
+static GtkCellEditable *start_typing(GtkCellRenderer *cell, GdkEvent *event, GtkWidget *widget, const char *path,
+                                     const GdkRectangle *background_area, const GdkRectangle *cell_area,
+                                     GtkCellRendererState flags)
+{
+    GtkCellEditable *field = class_of(GTK_TYPE_CELL_RENDERER_TEXT)
+                                 ->start_editing(cell, event, widget, path, background_area, cell_area, flags);
+    if (field)
+        g_signal_connect(field, "focus-out-event", G_CALLBACK(window_left), nullptr);
+    return field;
+}
+
 GType quadrel_cell_renderer_text_get_type()
 {
     static const GType type = [] {
         GTypeInfo info = {};
         info.class_size = sizeof(QuadrelCellRendererTextClass);
         info.instance_size = sizeof(QuadrelCellRendererText);
-        info.class_init = [](void *klass, void *) { GTK_CELL_RENDERER_CLASS(klass)->render = render_text; };
+        info.class_init = [](void *klass, void *) {
+            GTK_CELL_RENDERER_CLASS(klass)->render = render_text;
+            GTK_CELL_RENDERER_CLASS(klass)->start_editing = start_typing;
+        };
         return g_type_register_static(GTK_TYPE_CELL_RENDERER_TEXT, "QuadrelCellRendererText", &info, GTypeFlags(0));
     }();
     return type;
