@@ -60,7 +60,7 @@ struct CmdPasteCut : QdlCommand {
         std::string name;
     } other_file;
     ObjectChanges origin_objects, target_objects;
-    ToolChanges tools; // of the target sheet
+    ToolChanges tools, origin_tools;
 
     size_t kept() const override
     {
@@ -147,6 +147,7 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
         }
         target_objects.before = object_places(info.target_sheet);
         tools.before = tool_places(info.target_sheet);
+        origin_tools.before = tool_places(info.origin_sheet);
         origin_objects.before = object_places(info.origin_sheet);
         rows_left = colrow_sizes_save(info.origin_sheet, false, info.origin.start.row, info.origin.end.row);
         if (emptied)
@@ -161,6 +162,7 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
         origin_objects.after = object_places(info.origin_sheet);
         target_objects.after = object_places(info.target_sheet);
         tools.after = tool_places(info.target_sheet);
+        origin_tools.after = tool_places(info.origin_sheet);
     } else {
         references = dependents_relocate(&info);
         (void)cellregion_restore(orphan.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
@@ -211,6 +213,7 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
     if (other_sheet && has_origin)
         forget_lost(origin_objects.before, origin_objects.after, info.origin_sheet);
     const ToolPlaces tools_now = tool_places(info.target_sheet);
+    const ToolPlaces origin_tools_now = has_origin ? tool_places(info.origin_sheet) : ToolPlaces();
     const QdlExprRelocateInfo reverse = {.origin = destination,
                                          .origin_sheet = info.target_sheet,
                                          .target_sheet = info.origin_sheet,
@@ -232,8 +235,10 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
         colrow_sizes_restore(info.origin_sheet, rows_left);
     object_places_change(info.target_sheet, target_objects.after, target_objects.before);
     tool_places_restore(info.target_sheet, tools, tools_now);
-    if (has_origin && info.origin_sheet != info.target_sheet)
+    if (has_origin && info.origin_sheet != info.target_sheet) {
         object_places_change(info.origin_sheet, origin_objects.after, origin_objects.before);
+        tool_places_restore(info.origin_sheet, origin_tools, origin_tools_now);
+    }
     dependents_unrelocate(std::move(references)); // also of the objects that are back
     sheet_flag_status_update_range(info.target_sheet, nullptr);
     if (move_selection && has_origin)

@@ -31,10 +31,11 @@ void tool_places_restore(Sheet *sheet, const ToolChanges &changes, const ToolPla
         sheet->print_info->repeat_top = before.repeat_top;
     if (found.repeat_left == after.repeat_left)
         sheet->print_info->repeat_left = before.repeat_left;
-    if (found.scenarios == after.scenarios)
-        for (size_t i = 0; i < before.scenarios.size(); ++i) {
-            const auto &[name, first, last, values] = before.scenarios[i];
-            if (!(before.scenarios[i] == after.scenarios[i]))
-                scenario_place(sheet->scenarios[i], {first, last}, scenario_values_copy(values));
-        }
+    if (found.scenarios != after.scenarios)
+        return;
+    const ToolPlaces now = tool_places(sheet);
+    for (const ToolPlaces::ScenarioPlace &place : before.scenarios)
+        if (Scenario *s = scenario_by_name(sheet->scenarios, place.name.c_str(), nullptr);
+            s && !std::ranges::count(now.scenarios, place))
+            scenario_place(s, {place.first, place.last}, scenario_values_copy(place.values));
 }

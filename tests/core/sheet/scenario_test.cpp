@@ -94,8 +94,9 @@ TEST(Scenario, GoesWithCellsThatAreMoved)
         int cols, rows;
         const char *here, *there;                                            // where it is on each sheet
     } cases[] = {{"Rates", {{0, 0}, {2, 2}}, 1, 4, "", "s A1;s [1] B5:B6;"}, // to the other sheet
-                 {nullptr, {{0, 0}, {0, 0}}, 2, 0, "s A1:C2;", "s A1;"},     // one of its two cells
-                 {nullptr, {{2, 0}, {2, 0}}, -2, 0, "s A2;", "s A1;"}};      // another cell onto one of them
+                 {"Rates", {{0, 1}, {0, 1}}, 2, 0, "s A1:A2;", "s A1;"},     // one of its two cells
+                 {nullptr, {{0, 0}, {0, 0}}, 2, 0, "s A1:C2;", "s A1;"},
+                 {nullptr, {{2, 0}, {2, 0}}, -2, 0, "s A2;", "s A1;"}}; // another cell onto one of them
     for (const auto &[name, cells, cols, rows, here, there] : cases) {
         TestBook book("[Plan]\n1 | | 3\n2\n[Rates]\n");
         add(book.sheet(), "s", "A1:A2");
