@@ -120,6 +120,11 @@ private:
 
 } // namespace
 
+static bool begins_with_digit(const Value *value)
+{
+    return value->type == VALUE_STRING && g_ascii_isdigit(value->v_str->str[0]);
+}
+
 static std::string quoted(const StfExportOptions &options, const std::string &text, bool is_ambiguous)
 {
     const std::string quote = utf8(options.quoting_char);
@@ -227,7 +232,7 @@ static bool stf_export_sheet(const StfExportOptions &options, Converter &convert
     g_return_val_if_fail(IS_SHEET(sheet), false);
     const std::string separator = utf8(options.cell_separator), terminator = terminator_of(options);
     const Range area = sheet_get_extent_of_cells(sheet);
-    // Two whole numbers side by side would read as one number where numbers have a comma.
+    // Two whole numbers side by side would read as one number where numbers have a comma; so would a code's digits.
     const bool reads_as_decimal = separator == format_get_decimal() && area.end.col == area.start.col + 1;
     const SheetAsText forms(sheet);
     PassingCell passing;
@@ -235,7 +240,7 @@ static bool stf_export_sheet(const StfExportOptions &options, Converter &convert
         for (int col = area.start.col; col <= area.end.col; ++col) {
             Cell *cell = sheet_cell_look(sheet, col, row, passing);
             const bool is_ambiguous = reads_as_decimal && col == area.start.col && cell && cell->value &&
-                                      value_type_is_number(cell->value->type);
+                                      (value_type_is_number(cell->value->type) || begins_with_digit(cell->value));
             const int lost = convert.lost_letters();
             if (cell && !options.write_func(convert(quoted(options, text_of(options, cell, forms), is_ambiguous))))
                 return false;

@@ -670,6 +670,13 @@ TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
               "200000,300000,500000,0.00001,0.3333333333333333,1e+300,-1.5e-20,1.152921504606847e+18\n");
 }
 
+TEST(TextExport, CodesBesideCountsAreNoDecimals)
+{
+    const SessionIn germany("de_DE");
+    const TestBook book("'50667 | 12\n'53111 | 7");
+    EXPECT_EQ(save_and_open(book).first, "\"50667\",12\n\"53111\",7\n");
+}
+
 TEST(TextFormat, RowsGrowForLineBreaks)
 {
     import_text("Ann,\"1 High Street\nLeeds\nEngland\"\nBob,York\n", [](const Workbook *wb) {
