@@ -332,7 +332,7 @@ bool PageSetupDialog::apply(bool to_print)
     // What is changed goes to all sheets, and they keep the rest. Who only turns from one sheet to all of them wants them alike, unless
     // it is to print them.
     const bool only_changes = all && (to_print || qdl_app_prefs->printsetup_all_sheets || !(pi == before));
-    if (!to_print)
+    if (!(to_print && all && pi == before))
         qdl_gconf_set_all_sheets(all);
     if (pi == before && (only_changes || target == sheet))
         return true; // the sheets have it already
