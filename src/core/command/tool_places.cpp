@@ -31,11 +31,16 @@ void tool_places_restore(Sheet *sheet, const ToolChanges &changes, const ToolPla
         sheet->print_info->repeat_top = before.repeat_top;
     if (found.repeat_left == after.repeat_left)
         sheet->print_info->repeat_left = before.repeat_left;
-    if (found.scenarios != after.scenarios)
-        return;
     const ToolPlaces now = tool_places(sheet);
-    for (const ToolPlaces::ScenarioPlace &place : before.scenarios)
-        if (Scenario *s = scenario_by_name(sheet->scenarios, place.name.c_str(), nullptr);
-            s && !std::ranges::count(now.scenarios, place))
+    for (const ToolPlaces::ScenarioPlace &place : before.scenarios) {
+        const auto in = [&](const ToolPlaces &places) {
+            const auto there = std::ranges::find(places.scenarios, place.name, &ToolPlaces::ScenarioPlace::name);
+            return there == places.scenarios.end() ? nullptr : &*there;
+        };
+        const auto *left = in(after), *present = in(found);
+        const bool is_unchanged = left && present ? *left == *present : left == present;
+        Scenario *s = scenario_by_name(sheet->scenarios, place.name.c_str(), nullptr);
+        if (s && is_unchanged && !std::ranges::count(now.scenarios, place))
             scenario_place(s, {place.first, place.last}, scenario_values_copy(place.values));
+    }
 }
