@@ -120,9 +120,10 @@ private:
 
 } // namespace
 
-static bool begins_with_digit(const Value *value)
+static bool may_read_as_number(const Value *value)
 {
-    return value->type == VALUE_STRING && g_ascii_isdigit(value->v_str->str[0]);
+    return value_type_is_number(value->type) ||
+           (value->type == VALUE_STRING && !g_unichar_isalpha(g_utf8_get_char(value->v_str->str)));
 }
 
 static std::string quoted(const StfExportOptions &options, const std::string &text, bool is_ambiguous)
@@ -232,15 +233,15 @@ static bool stf_export_sheet(const StfExportOptions &options, Converter &convert
     g_return_val_if_fail(IS_SHEET(sheet), false);
     const std::string separator = utf8(options.cell_separator), terminator = terminator_of(options);
     const Range area = sheet_get_extent_of_cells(sheet);
-    // Two whole numbers side by side would read as one number where numbers have a comma; so would a code's digits.
+    // Two whole numbers side by side would read as one number where numbers have a comma. So would a code's digits.
     const bool reads_as_decimal = separator == format_get_decimal() && area.end.col == area.start.col + 1;
     const SheetAsText forms(sheet);
     PassingCell passing;
     for (int row = area.start.row; row <= area.end.row; ++row)
         for (int col = area.start.col; col <= area.end.col; ++col) {
             Cell *cell = sheet_cell_look(sheet, col, row, passing);
-            const bool is_ambiguous = reads_as_decimal && col == area.start.col && cell && cell->value &&
-                                      (value_type_is_number(cell->value->type) || begins_with_digit(cell->value));
+            const bool is_ambiguous =
+                reads_as_decimal && col == area.start.col && cell && cell->value && may_read_as_number(cell->value);
             const int lost = convert.lost_letters();
             if (cell && !options.write_func(convert(quoted(options, text_of(options, cell, forms), is_ambiguous))))
                 return false;

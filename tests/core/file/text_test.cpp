@@ -673,8 +673,8 @@ TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
 TEST(TextExport, CodesBesideCountsAreNoDecimals)
 {
     const SessionIn germany("de_DE");
-    const TestBook book("'50667 | 12\n'53111 | 7");
-    EXPECT_EQ(save_and_open(book).first, "\"50667\",12\n\"53111\",7\n");
+    const TestBook book("'50667 | 12\n'+4917 | 7\nTea | 3");
+    EXPECT_EQ(save_and_open(book).first, "\"50667\",12\n\"+4917\",7\nTea,3\n");
 }
 
 TEST(TextFormat, RowsGrowForLineBreaks)
