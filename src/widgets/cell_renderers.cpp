@@ -61,11 +61,16 @@ static void render_text(GtkCellRenderer *cell, cairo_t *cr, GtkWidget *widget, c
     cairo_restore(cr);
 }
 
-// A look into another window isn't the end of what is being typed.
-static gboolean window_left(GtkWidget *field, GdkEvent *event, void *)
+// Whether only another window became active, perhaps to pick a range: that isn't the end of what is being typed.
+static bool keeps_focus(GtkWidget *field)
 {
     GtkWidget *dialog = gtk_widget_get_toplevel(field);
-    if (!GTK_IS_WINDOW(dialog) || gtk_window_get_focus(GTK_WINDOW(dialog)) != field)
+    return GTK_IS_WINDOW(dialog) && gtk_window_get_focus(GTK_WINDOW(dialog)) == field;
+}
+
+static gboolean text_left(GtkWidget *field, GdkEvent *event, void *)
+{
+    if (!keeps_focus(field))
         return false;
     GTK_WIDGET_GET_CLASS(field)->focus_out_event(field, &event->focus_change);
     return true;
@@ -78,7 +83,7 @@ static GtkCellEditable *start_typing(GtkCellRenderer *cell, GdkEvent *event, Gtk
     GtkCellEditable *field = class_of(GTK_TYPE_CELL_RENDERER_TEXT)
                                  ->start_editing(cell, event, widget, path, background_area, cell_area, flags);
     if (field)
-        g_signal_connect(field, "focus-out-event", G_CALLBACK(window_left), nullptr);
+        g_signal_connect(field, "focus-out-event", G_CALLBACK(text_left), nullptr);
     return field;
 }
 
@@ -126,9 +131,8 @@ void quadrel_cell_renderer_expr_entry_editing_done(QdlExprEntry *entry, QuadrelC
 // The list drops its editor without a word when its cursor goes to another row.
 static gboolean focus_left(GtkWidget *field, GdkEvent *, QdlExprEntry *entry)
 {
-    GtkWidget *dialog = gtk_widget_get_toplevel(field);
-    if (GTK_IS_WINDOW(dialog) && gtk_window_get_focus(GTK_WINDOW(dialog)) == field)
-        return false; // only another window became active, perhaps to pick a range
+    if (keeps_focus(field))
+        return false;
     const auto kept = Ref<QdlExprEntry>::share(entry);
     gtk_cell_editable_editing_done(GTK_CELL_EDITABLE(entry));
     gtk_cell_editable_remove_widget(GTK_CELL_EDITABLE(entry));

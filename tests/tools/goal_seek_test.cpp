@@ -52,17 +52,19 @@ TEST(GoalSeek, FindsRootsAndNoPoles)
     }
 }
 
+static void change_a1_for_b1(const OpenDialog &dialog)
+{
+    for (const auto &[row, text] : {std::pair(0, "B1"), {2, "A1"}})
+        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["goal-table"]), 1, row)),
+                                      text);
+}
+
 TEST_F(DialogTest, GoalSeekChangesTheCellInOneStep)
 {
     RealWindow window("100% | =A1*A1");
     dialog_goal_seek(window.wbcg, window.book.sheet());
     const OpenDialog dialog(window, "goal-seek-dialog");
-    GtkWidget *table = dialog["goal-table"];
-    const auto cell = [&](int row, const char *text) {
-        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(table), 1, row)), text);
-    };
-    cell(0, "B1");
-    cell(2, "A1");
+    change_a1_for_b1(dialog);
     dialog.type("to_value-entry", "9");
     dialog.type("at_most-entry", "ten");
     dialog.press("ok_button");
@@ -93,9 +95,7 @@ TEST_F(DialogTest, WhatGoalSeekTriesIsNotSavedByItself)
     EXPECT_TRUE(wb_view_save_as(window.book.wbv, qdl_file_saver_get_default(), uri.c_str(), cc));
     dialog_goal_seek(window.wbcg, window.book.sheet());
     const OpenDialog dialog(window, "goal-seek-dialog");
-    for (const auto &[row, text] : {std::pair(0, "B1"), {2, "A1"}})
-        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["goal-table"]), 1, row)),
-                                      text);
+    change_a1_for_b1(dialog);
     dialog.type("to_value-entry", "9");
     dialog.press("ok_button");
     wbcg_autosave_set(window.wbcg, 10, false);
@@ -114,9 +114,7 @@ TEST_F(DialogTest, GoalSeekShowsNoDigitsThatTheComputerAdded)
     RealWindow window("3 | =A1*0.1");
     dialog_goal_seek(window.wbcg, window.book.sheet());
     const OpenDialog dialog(window, "goal-seek-dialog");
-    for (const auto &[row, text] : {std::pair(0, "B1"), {2, "A1"}})
-        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["goal-table"]), 1, row)),
-                                      text);
+    change_a1_for_b1(dialog);
     dialog.type("to_value-entry", "0.7");
     dialog.press("ok_button");
     EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(dialog["solution"])), "7"); // and not 6.999999999999999
@@ -185,12 +183,7 @@ TEST_F(DialogTest, GoalSeekEndsWithItsSheet)
         workbook_sheet_add(window.book.wb, nullptr, false);
         dialog_goal_seek(window.wbcg, window.book.sheet());
         const OpenDialog dialog(window, "goal-seek-dialog");
-        const auto cell = [&](int row, const char *text) {
-            qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["goal-table"]), 1, row)),
-                                          text);
-        };
-        cell(0, "B1");
-        cell(2, "A1");
+        change_a1_for_b1(dialog);
         dialog.type("to_value-entry", "9");
         dialog.press("ok_button");
         if (with_command) {

@@ -465,11 +465,6 @@ bool stf_is_lined_up(StfParseOptions *po, std::string_view data, StfOrigin origi
            (separators.empty() || are_below_each_other(data));
 }
 
-static bool is_value(std::string_view text)
-{
-    return OwnedValue(format_match_number(std::string(text).c_str(), nullptr, nullptr)) != nullptr;
-}
-
 // "VISA  TESCO" between semicolons or bars isn't lined up, unless blanks make more columns than they. But with a blank behind them they
 // may stand in a text, "Soup; bread     4.50", where no whole piece between them is a value.
 static bool parts_more_than_blanks(const Division &division, std::string_view data)
@@ -484,7 +479,7 @@ static bool parts_more_than_blanks(const Division &division, std::string_view da
         bool has_value = false;
         for (size_t begin = 0, end; begin <= line.size(); begin = end + 1) {
             end = std::min(line.find(division.separator, begin), line.size());
-            has_value |= is_value(line.substr(begin, end - begin));
+            has_value |= read(line.substr(begin, end - begin)) != nullptr;
             marks += end < line.size();
             with_blanks += line.substr(std::min(end + 1, line.size())).starts_with(' ');
         }
