@@ -3,6 +3,7 @@
 #include "core/file/text_field.h"
 #include "core/file/text_forms.h"
 #include "core/format/captured_date.h"
+#include "core/format/format_parts.h"
 #include "core/format/recognise.h"
 #include "core/format/typed_date.h"
 #include "core/format/typed_digits.h"
@@ -88,9 +89,12 @@ static std::string digits_of(std::string number)
 {
     if (number.ends_with('-'))
         number.pop_back();
-    for (const std::string_view mark : {std::string_view(format_get_thousand()), std::string_view(" ")})
+    const auto erase = [&](std::string_view mark) {
         for (size_t at; !mark.empty() && (at = number.find(mark)) != std::string::npos;)
             number.erase(at, mark.size());
+    };
+    std::ranges::for_each(SPACES, erase);
+    erase(format_get_thousand());
     return are_digits(number) ? number : "";
 }
 

@@ -619,6 +619,10 @@ TEST(TextFormat, AnAmountMayHaveItsSignBehindIt)
     EXPECT_EQ(after_a_round("2026-06-01 - 2026-06-30\n437\n313-\n51\n", "x"),
               "\"2026-06-01 - 2026-06-30\"\n437\n-313\n51\n\n\n\n\nx\n");
     EXPECT_EQ(after_a_round("1200-\n5600-\n3400\n", "x"), "-1200\n-5600\n3400\n\n\n\n\n\nx\n");
+    for (const std::string blank : {" ", "\u00a0", "\u202f"}) {
+        const SessionIn france("fr_FR");
+        EXPECT_EQ(after_a_round("1" + blank + "300-\n2" + blank + "524-\n", "x"), "-1300\n-2524\n\n\n\n\n\n\nx\n");
+    }
     const SessionIn germany("de_DE");
     EXPECT_EQ(after_a_round("Vase;149,-;2-\n", "x"),
               "Vase,149,2-\n,,\n,,\n,,\n,,\n,,\n,,\n,,\nx,,\n"); // a price and a mark
