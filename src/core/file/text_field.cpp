@@ -87,6 +87,17 @@ static bool is_no_day(const std::string &text)
            (text[mark] == '-' || date.find('.') != date.npos);
 }
 
+// "4/12/4" is a size or a code, though who types it means a day.
+static bool has_one_digit_year(std::string_view text, const StyleFormat *format)
+{
+    constexpr std::string_view marks = "/-.";
+    const std::string_view day = text.substr(0, text.find(' '));
+    const size_t first = day.find_first_of(marks), last = day.find_last_of(marks);
+    if (!format || !style_format_is_date(format) || first == last || day.find_first_of(marks, first + 1) != last)
+        return false;
+    return (format->format.starts_with('y') ? first : day.size() - last - 1) == 1;
+}
+
 // Shows a day as "5/6" stands in its text, and goes into a file as such: nobody wrote a year.
 static OwnedFormat form_of_pair(const std::string &text)
 {
@@ -120,17 +131,15 @@ Value *stf_field_value(const std::string &text, StyleFormat *format, const QdlDa
     if (is_general || format->family != FMT_TEXT)
         if (Value *time = timestamp_value(text, date_conv))
             return time;
-    Value *value = format_match(text.c_str(), format, date_conv);
-    if (!value)
+    OwnedValue value(format_match(text.c_str(), format, date_conv));
+    if (!value || (is_general && has_one_digit_year(text, value->fmt)))
         return value_new_string(text.c_str());
     if (is_general && stf_is_pair(text) && value->fmt && style_format_is_date(value->fmt))
-        value_set_fmt(value, form_of_pair(text).get());
+        value_set_fmt(value.get(), form_of_pair(text).get());
     if (text[0] == '\'') { // it marks digits as a text, but belongs to "'s-Hertogenbosch"
         const OwnedValue marked(format_match(text.c_str() + 1, nullptr, date_conv));
-        if (!marked || marked->type == VALUE_STRING || marked->type == VALUE_EMPTY) {
-            value_release(value);
+        if (!marked || marked->type == VALUE_STRING || marked->type == VALUE_EMPTY)
             return value_new_string(text.c_str());
-        }
     }
-    return value;
+    return value.release();
 }

@@ -1,7 +1,7 @@
 // What one field of a delimited text is, as far as it can be told without the others (text_columns.h).
 //
-// It is read as if it were typed, but that nobody sees what is read: "2:1" is a text, since a time has "2:01", and so is the code
-// "1E5". "2004-12-24T18:30:00Z" is a time, and shown so.
+// It is read as if it were typed, but that nobody sees what is read: "2:1" is a text, since a time has "2:01", and so are "4/12/4",
+// since a year has more digits, and the code "1E5". "2004-12-24T18:30:00Z" is a time, and shown so.
 
 #pragma once
 

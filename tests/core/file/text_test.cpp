@@ -838,7 +838,8 @@ TEST(TextFormat, PositionsAreNoDays)
     EXPECT_EQ(types("12.1.26\n32.1.26\n13.1.26\n"), "dtd"); // a slip
     EXPECT_NE(types("28.02.\n29.02.\n01.03.\n"), "ttt");    // a birthday
     EXPECT_EQ(types("1.2.2027\n1.12.1895\n1.3.27\n"), "dtd");
-    EXPECT_EQ(types("1,892,122\n336,465\n1,5\n"), "ttd"); // thousands of another country
+    EXPECT_EQ(types("4/12/4\n4. Dezember 2026\n26/12/4 8:30\n"), "tdt"); // no year has one digit
+    EXPECT_EQ(types("1,892,122\n336,465\n1,5\n"), "ttd");        // thousands of another country
 }
 
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
