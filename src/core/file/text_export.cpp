@@ -120,12 +120,6 @@ private:
 
 } // namespace
 
-static bool may_read_as_number(const Value *value)
-{
-    return value_type_is_number(value->type) ||
-           (value->type == VALUE_STRING && !g_unichar_isalpha(g_utf8_get_char(value->v_str->str)));
-}
-
 static std::string quoted(const StfExportOptions &options, const std::string &text, bool is_ambiguous)
 {
     const std::string quote = utf8(options.quoting_char);
@@ -233,17 +227,18 @@ static bool stf_export_sheet(const StfExportOptions &options, Converter &convert
     g_return_val_if_fail(IS_SHEET(sheet), false);
     const std::string separator = utf8(options.cell_separator), terminator = terminator_of(options);
     const Range area = sheet_get_extent_of_cells(sheet);
-    // Two whole numbers side by side would read as one number where numbers have a comma. So would a code's digits.
+    // Where numbers have a comma, what ends with a digit would read as one number with what stands beside it: "2025,15", "EUR1,12".
     const bool reads_as_decimal = separator == format_get_decimal() && area.end.col == area.start.col + 1;
     const SheetAsText forms(sheet);
     PassingCell passing;
     for (int row = area.start.row; row <= area.end.row; ++row)
         for (int col = area.start.col; col <= area.end.col; ++col) {
             Cell *cell = sheet_cell_look(sheet, col, row, passing);
+            const std::string text = text_of(options, cell, forms);
             const bool is_ambiguous =
-                reads_as_decimal && col == area.start.col && cell && cell->value && may_read_as_number(cell->value);
+                reads_as_decimal && col == area.start.col && !text.empty() && g_ascii_isdigit(text.back());
             const int lost = convert.lost_letters();
-            if (cell && !options.write_func(convert(quoted(options, text_of(options, cell, forms), is_ambiguous))))
+            if (cell && !options.write_func(convert(quoted(options, text, is_ambiguous))))
                 return false;
             *lossy_cells += convert.lost_letters() > lost;
             if (!options.write_func(convert(col < area.end.col ? separator : terminator)))

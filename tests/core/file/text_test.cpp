@@ -677,8 +677,10 @@ TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
 TEST(TextExport, CodesBesideCountsAreNoDecimals)
 {
     const SessionIn germany("de_DE");
-    const TestBook book("'50667 | 12\n'+4917 | 7\nTea | 3");
-    EXPECT_EQ(save_and_open(book).first, "\"50667\",12\n\"+4917\",7\nTea,3\n");
+    const TestBook book("'EUR1 | 12\n'50667 | 12\n'+4917 | 7\nTea | 3");
+    const auto [saved, numbers] = save_and_open(book);
+    EXPECT_EQ(saved, "\"EUR1\",12\n\"50667\",12\n\"+4917\",7\nTea,3\n");
+    EXPECT_THAT(numbers, ElementsAre(0, 12)); // a pallet
 }
 
 TEST(TextFormat, RowsGrowForLineBreaks)
