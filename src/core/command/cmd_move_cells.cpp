@@ -13,6 +13,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_copy.h"
@@ -47,6 +48,7 @@ struct CmdPasteCut : QdlCommand {
     QdlExprRelocateInfo info;
     std::optional<ColRowShift> shift; // where others come in or go away beside the cells
     bool move_selection = false;
+    bool covers_filter = false;   // which stays where it is, also when the cells go back
     std::optional<Range> emptied; // before the cells arrive in a part of it
     std::vector<OwnedRegion> overwritten;
     OwnedRelocationUndo references; // to the cells, as they were
@@ -155,9 +157,14 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
                 info.target_sheet, emptied->start.col, emptied->start.row, emptied->end.col, emptied->end.row,
                 CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
                 QDL_CMD_CONTEXT(wbc));
+        const std::vector<QdlFilter *> filters = sheet_filters_within(info.origin_sheet, info.origin);
+        covers_filter =
+            std::ranges::any_of(sheet_filters_within(info.target_sheet, destination),
+                                [&](QdlFilter *filter) { return std::ranges::find(filters, filter) == filters.end(); });
         const RangeSizes brought = shift ? RangeSizes() : range_sizes_to_bring(info.origin_sheet, info.origin);
         sheet_move_range(&info, shift ? &*shift : nullptr, &references, QDL_CMD_CONTEXT(wbc));
         range_sizes_bring(info.target_sheet, brought, destination.start);
+        sheet_filters_move(filters, info.target_sheet, info.col_offset, info.row_offset);
         dependents_unrelocate(std::move(broken_by_undo));
         origin_objects.after = object_places(info.origin_sheet);
         target_objects.after = object_places(info.target_sheet);
@@ -221,9 +228,12 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
                                          .row_offset = -info.row_offset,
                                          .is_return = true};
     if (has_origin) {
+        const std::vector<QdlFilter *> filters =
+            covers_filter ? std::vector<QdlFilter *>() : sheet_filters_within(info.target_sheet, destination);
         const std::optional<ColRowShift> back = shift ? std::optional(shift->reverse()) : std::nullopt;
         sheet_move_range(&reverse, back ? &*back : nullptr, &broken_by_undo, QDL_CMD_CONTEXT(wbc));
         relocation_undo_keep_broken(broken_by_undo);
+        sheet_filters_move(filters, info.origin_sheet, reverse.col_offset, reverse.row_offset);
     } else { // whoever reads the cells waits for them with their sheet
         orphan.reset(cellregion_save(info.target_sheet, &destination));
         dependents_relocate(&reverse);

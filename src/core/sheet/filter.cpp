@@ -705,6 +705,23 @@ std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowSh
     return losses;
 }
 
+static void end_filter(QdlFilter *filter)
+{
+    qdl_filter_remove(filter);
+    qdl_filter_free(filter);
+}
+
+static void bring_back(Sheet *sheet, const QdlFilterLoss &loss)
+{
+    QdlFilter *filter = qdl_filter_new(sheet, &loss.r);
+    const auto first = sheet->filters.begin();
+    std::rotate(first, first + 1, first + ptrdiff_t(std::min(loss.place + 1, sheet->filters.size())));
+    for (unsigned i = 0; i < loss.conditions.size(); ++i)
+        qdl_filter_set_condition(filter, i, copy_of(loss.conditions[i].get()), false);
+    rows_restore_filtered(sheet, first_data_row(filter), loss.rows);
+    sheet_filtered_rows_changed(sheet, first_data_row(filter), filter->r.end.row);
+}
+
 void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses)
 {
     g_return_if_fail(IS_SHEET(sheet));
@@ -720,16 +737,42 @@ void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losse
             lost.push_back({&loss, loss.rest ? *found : nullptr});
     }
     for (const auto &[loss, rest] : lost) {
-        if (rest) {
-            qdl_filter_remove(rest);
-            qdl_filter_free(rest);
-        }
-        QdlFilter *filter = qdl_filter_new(sheet, &loss->r);
-        const auto first = sheet->filters.begin();
-        std::rotate(first, first + 1, first + std::min(loss->place + 1, sheet->filters.size()));
-        for (unsigned i = 0; i < loss->conditions.size(); ++i)
-            qdl_filter_set_condition(filter, i, copy_of(loss->conditions[i].get()), false);
-        rows_restore_filtered(sheet, first_data_row(filter), loss->rows);
-        sheet_filtered_rows_changed(sheet, first_data_row(filter), filter->r.end.row);
+        if (rest)
+            end_filter(rest);
+        bring_back(sheet, *loss);
     }
+}
+
+// ---- Tables that move
+
+std::vector<QdlFilter *> sheet_filters_within(const Sheet *sheet, const Range &cells)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), std::vector<QdlFilter *>());
+    std::vector<QdlFilter *> filters;
+    std::ranges::copy_if(sheet->filters, std::back_inserter(filters), [&](const QdlFilter *filter) {
+        const Range table = qdl_filter_table(filter);
+        return range_contained(&table, &cells);
+    });
+    return filters;
+}
+
+void sheet_filters_move(const std::vector<QdlFilter *> &filters, Sheet *target, int cols, int rows)
+{
+    g_return_if_fail(IS_SHEET(target));
+    std::vector<QdlFilterLoss> moving;
+    for (const QdlFilter *filter : filters) {
+        const auto &all = filter->sheet->filters;
+        moving.push_back(loss_of(filter, size_t(std::ranges::find(all, filter) - all.begin()), {}));
+        (void)range_translate(&moving.back().r, cols, rows);
+    }
+    const auto is_in_the_way = [&](const QdlFilter *other) {
+        return std::ranges::find(filters, other) == filters.end() &&
+               std::ranges::any_of(
+                   moving, [&](const QdlFilterLoss &filter) { return qdl_filter_overlaps_range(other, &filter.r); });
+    };
+    if (std::ranges::any_of(target->filters, is_in_the_way))
+        return;
+    std::ranges::for_each(filters, end_filter);
+    for (const QdlFilterLoss &filter : moving)
+        bring_back(target, filter);
 }

@@ -2,8 +2,8 @@
 //
 // The table's first row is its header, and stays. Each column has a button there, a sheet object that isn't copied, printed
 // or saved as one, and doesn't move with its cell. An empty cell passes "blanks" and "not equal" alone.
-// Filters follow inserted and deleted columns and rows; one that loses its header ends, and shows its rows. Rows that people add
-// right below the table join it with the next condition that is applied.
+// Filters follow inserted and deleted columns and rows, and their whole table where it moves; one that loses its header ends, and
+// shows its rows. Rows that people add right below the table join it with the next condition that is applied.
 //
 // Whoever changes a condition calls sheet_update afterwards, or sheet_show_filtered where a person has chosen it.
 
@@ -116,6 +116,11 @@ std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowSh
 std::vector<QdlFilterLoss> sheet_filters_end_conditions(Sheet *sheet, int first_row, int last_row);
 // After the reverse. A filter that a person has made or removed meanwhile is left at that.
 void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses);
+
+// A filter goes with its table: before cells move, those whose whole table is among them; afterwards, how far these went. One that
+// stands in the way keeps its place, and they theirs.
+std::vector<QdlFilter *> sheet_filters_within(const Sheet *sheet, const Range &cells);
+void sheet_filters_move(const std::vector<QdlFilter *> &filters, Sheet *target, int cols, int rows);
 
 void sheet_filters_copy(const Sheet *source, Sheet *copy); // onto one that has the same cells and rows
 // Makes the range the table in which it begins, without the totals right below.

@@ -26,6 +26,7 @@
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "support/area.h"
+#include "support/command_input.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -248,6 +249,48 @@ TEST(Filter, IsLeftAloneByTheUndoOfWhatDidNotTouchIt)
     command_undo(book.wbc);
     EXPECT_EQ(state(sheet), "A1:B3 -x");
     EXPECT_EQ(shown(sheet, 3), "1 2");
+}
+
+TEST(Filter, GoesWithItsTable)
+{
+    const struct {
+        const char *cells, *target, *place, *shown;
+    } cases[] = {
+        {"A1:B4", "D1", "D1:E4 -x", "1 2 4"}, // what is hidden stays so in its row
+        {"A1:C65536", "B1", "B1:C4 -x", "1 2 4"},
+        {"A1:B3", "D1", "A1:B4 -x", "1 2 4"}, // a part of it
+    };
+    for (const auto &c : cases) {
+        TestBook book("a | b\n1 | 1\n2 | 2\n3 | 1");
+        Sheet *sheet = book.sheet();
+        qdl_filter_set_condition(filter_over(sheet, "A1:B4"), 1, text_is("1"), true);
+        cut(book, c.cells);
+        paste(book, c.target);
+        EXPECT_EQ(state(sheet), c.place);
+        EXPECT_EQ(shown(sheet, 4), c.shown);
+        command_undo(book.wbc);
+        EXPECT_EQ(state(sheet), "A1:B4 -x");
+        EXPECT_EQ(shown(sheet, 4), "1 2 4");
+    }
+
+    TestBook book("[Sheet1]\na | b\n1 | 1\n2 | 2\n[Other]");
+    cut(book, "A1:B3");
+    const PasteTarget pt = {book.sheet("Other"), area("A5"), PASTE_ALL};
+    cmd_paste(book.wbc, &pt);
+    qdl_filter_set_condition(filter_over(book.sheet("Other"), "A5:B7"), 1, text_is("2"), true);
+    command_undo(book.wbc); // the filter came later, and means this list
+    EXPECT_EQ(state(book.sheet("Sheet1")), "A1:B3 -x");
+    EXPECT_EQ(shown(book.sheet("Sheet1"), 3), "1 3");
+    EXPECT_EQ(shown(book.sheet("Other"), 7), "1 2 3 4 5 6 7");
+
+    filter_over(book.sheet("Other"), "C1:C2"); // another that the cells cover
+    cut(book, "A1:B3");
+    const PasteTarget over = {book.sheet("Other"), area("C1"), PASTE_ALL};
+    cmd_paste(book.wbc, &over);
+    EXPECT_EQ(state(book.sheet("Other")), "C1:C2 -");
+    command_undo(book.wbc);
+    EXPECT_EQ(state(book.sheet("Other")), "C1:C2 -");
+    EXPECT_EQ(state(book.sheet("Sheet1")), "A1:B3 -x");
 }
 
 TEST(Filter, GuessesTheTableAroundACell)
