@@ -312,9 +312,20 @@ static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
 
 // ---- Events
 
+// The editor may cover more of the next cell than its text does. Who clicks beside that text means the cell.
+static bool is_on_other_cell(const ItemEdit *ie, int x)
+{
+    const Range *merged = sheet_merge_is_corner(ie->scg->sheet, &ie->pos);
+    const int last = merged ? merged->end.col : ie->pos.col;
+    int width;
+    pango_layout_get_pixel_size(ie->layout.get(), &width, nullptr);
+    return x >= ie->x1 + scg_colrow_distance_get(ie->scg, true, ie->pos.col, last + 1) && x > text_origin(ie).x + width;
+}
+
 static double point(OvCanvasItem *item, double, double, int cx, int cy, OvCanvasItem **actual_item)
 {
-    if (cx < item->x1 || cx >= item->x2 || cy < item->y1 || cy >= item->y2)
+    if (cx < item->x1 || cx >= item->x2 || cy < item->y1 || cy >= item->y2 ||
+        is_on_other_cell(static_cast<ItemEdit *>(item), cx))
         return G_MAXDOUBLE;
     *actual_item = item;
     return 0;

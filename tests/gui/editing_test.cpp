@@ -514,6 +514,19 @@ TEST(Editing, TheCursorMovesWithinATextWhoseLastLettersAreBold)
     EXPECT_EQ(window.book.value("A1"), "axb");
 }
 
+TEST(Editing, AClickBesideTheTextMeansTheCellThatItCovers)
+{
+    RealWindow window("1\n2 | 5");
+    window.click("A3");
+    window.type("=A1+A2+A2+"); // reaches a little into the next column
+    window.click("B3");
+    EXPECT_STREQ(qdl_expr_entry_get_text(window.wbcg->edit_line.entry), "=A1+A2+A2+B3");
+    window.key(GDK_KEY_Escape);
+    window.type("a word and so");
+    window.click("B3");
+    EXPECT_EQ(window.book.value("A3") + window.selection(), "a word and so$B$3");
+}
+
 TEST(Editing, AClickWithCtrlPointsAtAnotherCell)
 {
     RealWindow window("1\n2\n3");
