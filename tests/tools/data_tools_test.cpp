@@ -35,6 +35,15 @@ TEST_F(DialogTest, SortTakesTheSelectionWithItsHeading)
               "nameCyAdaBea");
 }
 
+TEST_F(DialogTest, SortsRowsThatAreSelectedWhole)
+{
+    RealWindow window("30 | Bea\n20 | Ada\n10 | Cy");
+    select(window, 0, 0, SHEET_MAX_COLS - 1, 2);
+    dialog_cell_sort(window.wbcg);
+    OpenDialog(window, "cell-sort-dialog").press("ok_button");
+    EXPECT_EQ(window.book.value("B1") + window.book.value("B2") + window.book.value("B3"), "CyAdaBea");
+}
+
 TEST_F(DialogTest, SortsByWhatIsTyped)
 {
     for (const auto &[added, last, names] :
