@@ -324,7 +324,8 @@ static Value *read_both(const std::string &text, const QdlDateConventions *date_
     const size_t blank = blank_before_time(text);
     if (blank == std::string::npos)
         return nullptr;
-    const OwnedValue day(read_one(text.substr(0, blank).c_str(), date_conv, true)),
+    const size_t day_end = text.find_last_not_of(' ', blank) + 1; // logs line hours up: "12/24  9:30"
+    const OwnedValue day(read_one(text.substr(0, day_end).c_str(), date_conv, true)),
         time(day ? read_one(text.substr(blank + 1).c_str(), date_conv) : nullptr);
     if (!time || !style_format_is_date(day->fmt) || day->fmt->sections.front().has_time ||
         style_format_is_date(time->fmt) || time->fmt->sections.front().elapsed_time)
