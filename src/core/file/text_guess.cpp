@@ -378,6 +378,19 @@ static bool has_quoted_texts(std::string_view data)
     return false;
 }
 
+// Whether each line is one text between quotes, as a program writes a column of texts.
+static bool are_quoted_whole(std::string_view data)
+{
+    const StfParseOptions plain;
+    while (!data.empty()) {
+        StfTokenKind kind;
+        const std::string_view text = stf_parse_take_record(&plain, data).text;
+        if (!text.empty() && (stf_parse_next_token(text, &plain, &kind) < text.size() || kind != TOKEN_KIND_QUOTED))
+            return false;
+    }
+    return true;
+}
+
 // Where no two blanks stand side by side, nothing is lined up, and each of them may part two cells. Titles may stand above a table with
 // numbers.
 static Division divide_at_single_blanks(std::string_view data, bool is_named_table)
@@ -499,6 +512,8 @@ StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin
         return po.release();
     }
     data = data.substr(0, data.find('\0'));
+    if (are_quoted_whole(data))
+        return po.release();
 
     const bool is_named_table = origin == STF_FROM_TABLE;
     // Lists of names and telephone numbers are pasted, often beside filled cells.
@@ -522,11 +537,9 @@ StfParseOptions *stf_parse_options_guess(std::string_view data, StfOrigin origin
         std::swap(best, torn);
     if (best.agreeing == 0 && blanks_part)
         best = divide_at_single_blanks(data, is_named_table);
-    if (best.agreeing == 0 && blanks_part && (!has_quoted_texts(data) || part_with_gaps(po.get(), data) > 0)) {
-        const Division wide = divide(data, "  ", is_named_table, true);
-        if (stf_parse_options_line_up(po.get(), data, wide.agreeing == wide.records))
-            return po.release();
-    }
+    if (best.agreeing == 0 && blanks_part && (!has_quoted_texts(data) || part_with_gaps(po.get(), data) > 0) &&
+        stf_parse_options_line_up(po.get(), data))
+        return po.release();
     if (best.agreeing == 0 && !torn.separator.starts_with(':')) // "Mon:  Soup     Chicken"
         std::swap(best, torn);
     // Texts are full of the others: hardly two records have equally many where words are listed.

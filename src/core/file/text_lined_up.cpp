@@ -64,6 +64,13 @@ static bool is_value(const std::string &text)
     return OwnedValue(format_match_number(text.c_str(), nullptr, nullptr)) != nullptr;
 }
 
+using Places = std::map<int, ptrdiff_t>; // how many texts begin or end at each
+
+static int usual_place(const Places &places)
+{
+    return std::ranges::max_element(places, {}, &Places::value_type::second)->first;
+}
+
 using Letters = std::vector<ptrdiff_t>; // how many lines have one at each place
 
 // A heading may reach into a gutter from the right, and have single blanks itself. Gives the end of the widest part without letters.
@@ -136,6 +143,32 @@ static size_t usual_count(std::vector<size_t> counts)
 {
     std::ranges::nth_element(counts, counts.begin() + std::ssize(counts) / 2);
     return counts[counts.size() / 2];
+}
+
+// A text that is too long for its column pushes those behind it to the right of where most others stand. Such lines have no say in where
+// the columns are.
+static std::vector<Line> without_pushed(std::span<const Line> lines)
+{
+    const size_t usual = usual_count(text_counts(lines));
+    std::vector<Places> begins(usual), ends(usual);
+    for (const Line &line : lines)
+        if (const auto texts = stf_texts(line.words); texts.size() == usual)
+            for (size_t i = 0; i < usual; ++i) {
+                ++begins[i][texts[i].front().begin];
+                ++ends[i][texts[i].back().end];
+            }
+    const auto is_pushed = [&](const Line &line) {
+        const auto texts = stf_texts(line.words);
+        for (size_t i = 1; i < usual && texts.size() == usual; ++i)
+            if (const int begin = usual_place(begins[i]); texts[i - 1].back().end + 1 >= begin &&
+                                                          texts[i].front().begin > begin &&
+                                                          texts[i].back().end > usual_place(ends[i]))
+                return true;
+        return false;
+    };
+    std::vector<Line> others = {lines.front()};
+    std::ranges::remove_copy_if(lines.subspan(1), std::back_inserter(others), is_pushed);
+    return others.size() * 3 > lines.size() * 2 ? others : std::vector<Line>(lines.begin(), lines.end());
 }
 
 // Behind each place where nearly no row has a letter, and others have. A total or a group's name may reach over several columns: a line
@@ -409,21 +442,33 @@ static bool has_its_first_line(std::span<const Line> lines, const std::vector<in
     return true;
 }
 
-// Where wide blanks part all lines alike, columns are wrong that leave some of those in a cell, or part other words, unless all cells of
-// the table are filled.
-static bool contradicts_wide_blanks(std::span<const Line> lines, const std::vector<int> &columns)
+// Whether a cell does.
+static bool holds_wide_blanks(std::span<const Line> lines, const std::vector<int> &columns)
 {
-    bool parts_words = false, is_full = true;
     for (const Line &line : lines)
         for (size_t i = 0; i <= columns.size(); ++i) {
-            const int column = i > 0 ? columns[i - 1] : 0, end = i < columns.size() ? columns[i] : INT_MAX;
-            const auto cell = line.part(column, end);
-            if (!cell.empty() && stf_text_of(cell).find("  ") != std::string::npos)
+            const auto cell = line.part(i > 0 ? columns[i - 1] : 0, i < columns.size() ? columns[i] : INT_MAX);
+            if (!cell.empty() && stf_texts(cell).size() > 1)
                 return true;
-            is_full &= !cell.empty() && line.is_blank(column - 1);
-            parts_words |= !line.is_blank(column) && !(line.is_blank(column - 1) && line.is_blank(column - 2));
         }
-    return parts_words && !is_full;
+    return false;
+}
+
+// Where the texts begin of lines that all have as many.
+static std::vector<int> begins_of_texts(std::span<const Line> lines)
+{
+    const size_t count = stf_texts(lines.front().words).size();
+    std::vector<int> begins(count - 1, INT_MAX);
+    for (const Line &line : lines) {
+        const auto texts = stf_texts(line.words);
+        if (texts.size() != count)
+            return {};
+        for (size_t i = 1; i < count; ++i)
+            begins[i - 1] = std::min(begins[i - 1], texts[i].front().begin);
+    }
+    for (size_t i = 1; i < begins.size(); ++i)
+        begins[i] = std::max(begins[i], begins[i - 1] + 1);
+    return begins;
 }
 
 // "2 350,00" may be two pieces at 350,00. That is so where a digit stands on both sides in all lines, and is one number not in all.
@@ -451,14 +496,38 @@ static std::vector<int> quantities_beside_prices(const std::vector<std::string_v
     return columns;
 }
 
-// "1 930,00" may be the only amount that reaches so far to the left: its column begins there.
-static void keep_numbers_whole(std::span<const Line> lines, std::vector<int> &columns)
+static std::vector<StfUsualCell> usual_cells(std::span<const Line> lines, const std::vector<int> &splitpositions)
 {
-    for (size_t i = 0; i < columns.size(); ++i)
+    std::vector<StfUsualCell> usual;
+    int begin = 0;
+    for (const int next : splitpositions) {
+        Places ends, words;
+        ptrdiff_t count = 0;
+        for (const Line &line : lines)
+            if (const auto cell = line.part(begin, next < 0 ? INT_MAX : next); !cell.empty()) {
+                const bool has_digit = cell.front().text.find_first_of("0123456789") != std::string_view::npos;
+                ++ends[cell.back().end];
+                ++words[has_digit ? int(cell.size()) : 0];
+                ++count;
+            }
+        const int end = count > 0 ? usual_place(ends) : 0;
+        usual.push_back({ends[end] * 2 >= count ? end : 0, count > 0 ? usual_place(words) : 0});
+        begin = next;
+    }
+    return usual;
+}
+
+// "1 930,00" may be the only amount that reaches so far to the left: its column begins there, as it ends where others do.
+static void keep_numbers_whole(std::span<const Line> lines, const std::vector<StfUsualCell> &cells,
+                               std::vector<int> &splitpositions)
+{
+    int before = 0;
+    for (size_t i = 0; splitpositions[i] >= 0; before = splitpositions[i++])
         for (const Line &line : lines) {
-            const auto left = line.part(i > 0 ? columns[i - 1] : 0, columns[i]);
-            if (!left.empty() && left.back().end > columns[i] && left.back().text.find(' ') != std::string_view::npos)
-                columns[i] = left.back().begin;
+            const auto left = line.part(before, splitpositions[i]);
+            if (!left.empty() && left.back().begin > before && left.back().end == cells[i + 1].end &&
+                left.back().text.find(' ') != std::string_view::npos)
+                splitpositions[i] = left.back().begin;
         }
 }
 
@@ -512,7 +581,7 @@ static void take_drawn(StfParseOptions *po, const std::vector<StfWord> &rule, in
     po->parsetype = PARSE_TYPE_FIXED;
 }
 
-bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data, bool are_wide_alike)
+bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data)
 {
     constexpr size_t WIDEST = 2000;
     std::vector<std::string_view> texts;
@@ -538,15 +607,16 @@ bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data, bool 
     });
     if (is_text || texts.empty())
         return false;
+    std::vector<Line> lines;
+    const std::vector<int> parted = rule.empty() ? quantities_beside_prices(texts) : std::vector<int>();
+    for (const std::string_view text : texts)
+        lines.emplace_back(text, parted);
     if (!rule.empty()) {
         take_drawn(po, rule, drawn_below);
+        po->cells = usual_cells(lines, po->splitpositions);
         po->last_digits = most_last_digits(texts);
         return true;
     }
-    std::vector<Line> lines;
-    const std::vector<int> parted = quantities_beside_prices(texts);
-    for (const std::string_view text : texts)
-        lines.emplace_back(text, parted);
     const auto [first, end] = find_table(lines, behind_empty);
     const std::span all(lines);
     for (size_t above = first; above <= first + MOST_OUTSIDE && above < end; ++above) {
@@ -555,14 +625,16 @@ bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data, bool 
         for (size_t notes = 0; is_wide && notes < MOST_OUTSIDE && table.size() > 2 && !has_wide_blanks(table.back());
              ++notes)
             table = table.first(table.size() - 1);
-        if (std::vector<int> columns = columns_of(table); !columns.empty() && has_its_first_line(table, columns)) {
-            if (are_wide_alike && contradicts_wide_blanks(table, columns))
-                return false;
-            keep_numbers_whole(all.subspan(above, end - above), columns);
+        const std::vector<Line> rows = without_pushed(table);
+        if (std::vector<int> columns = columns_of(rows); !columns.empty() && has_its_first_line(rows, columns)) {
+            if (std::vector<int> begins = begins_of_texts(table); !begins.empty() && holds_wide_blanks(table, columns))
+                columns = std::move(begins);
             po->titles = above > 0 ? numbers[above] : 0;
-            po->gap = gap_between(table, columns);
+            po->gap = gap_between(rows, columns);
             po->last_digits = most_last_digits(std::span(texts).subspan(above, table.size()));
             columns.push_back(-1);
+            po->cells = usual_cells(all.subspan(above, end - above), columns);
+            keep_numbers_whole(all.subspan(above, end - above), po->cells, columns);
             po->splitpositions = std::move(columns);
             po->parsetype = PARSE_TYPE_FIXED;
             return true;

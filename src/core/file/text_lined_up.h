@@ -12,5 +12,4 @@
 #include "core/file/text_parse.h"
 
 // Sets fixed columns, and which lines above them are titles. False, and nothing is changed, where no columns are lined up.
-// `are_wide_alike`: all lines have equally many wide blanks, which may part the cells by themselves.
-bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data, bool are_wide_alike);
+bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data);

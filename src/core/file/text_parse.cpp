@@ -384,7 +384,7 @@ static bool are_digits_at(std::string_view text, size_t at, size_t count)
     return text.size() >= at + count && are_digits(text.substr(at, count));
 }
 
-// Whether the blank at the end of a word stands within a number: "1 250,00" and "12 000 kr", but not "2025 123,5".
+// Whether the blank at the end of a word stands within a number: "1 250,00", "2 495:-" and "12 000 kr", but not "2025 123,5".
 static bool groups_digits(std::string_view line, size_t word, size_t blank)
 {
     constexpr size_t GROUP = 3;
@@ -397,7 +397,7 @@ static bool groups_digits(std::string_view line, size_t word, size_t blank)
         signs.find_first_not_of("+-$(") != signs.npos || !are_digits_at(line, blank + 1, GROUP))
         return false;
     const std::string_view behind = line.substr(blank + 1 + GROUP);
-    return behind.empty() || behind[0] == ' ' || behind.starts_with(point);
+    return behind.empty() || behind[0] == ' ' || behind.starts_with(point) || behind.starts_with(":-");
 }
 
 // "- 551,12", "€ 12", "-€ 1.229,59"
@@ -480,49 +480,57 @@ static bool is_amount(std::string_view word)
     return signs.size() < word.size() && std::ranges::none_of(signs, [](char c) { return g_ascii_isalpha(c); });
 }
 
-// A word that stands in two columns belongs to that with more of it, and a number, which grows to the left, to the second one. Behind a
-// text that fills more than its column one blank begins no other cell, but before a number that stands alone there, unless it ends
-// the line with more digits than others: "Pay to account 12345678". Headings may begin farther left than their numbers: where there are
-// as many as columns, each has one.
+// A word that stands in two columns belongs to that with more of it, and a number, which grows to the left, to the second one, but for the
+// first word of a row.
+static size_t column_of(const std::vector<int> &columns, const StfWord &word, size_t column, bool is_first)
+{
+    while (columns[column] >= 0 && columns[column] <= word.begin)
+        ++column;
+    const int next = columns[column];
+    const bool is_across = next >= 0 && next < word.end;
+    return column + (is_across && !is_first && (is_amount(word.text) || word.end - next > next - word.begin));
+}
+
+// Where a line has as many texts as there are columns, each has one, else each stands where it begins. Where wide blanks part the cells,
+// a single one does so only before a number that ends below others, and behind a text that is too long for its column before what has as
+// many words as the cells below it, unless it ends the line with more digits than others: "Pay to account 12345678".
 static void divide_by_words(const StfParseOptions *po, std::string_view line, StfRow &row)
 {
     constexpr size_t SHORT = 5;
+    const size_t most_digits = po->last_digits > 0 ? std::max(po->last_digits, SHORT) : 0;
     const std::vector<int> &columns = po->splitpositions;
     const std::vector<StfWord> words = stf_words(line, columns);
-    size_t column = 0;
-    int before = 0;
-    bool is_full = false;
-    row.emplace_back();
-    for (size_t i = 0; i < words.size(); ++i) {
-        const auto &[begin, end, text] = words[i];
-        const int blanks = begin - std::exchange(before, end);
-        const bool is_number = is_amount(text);
-        const bool is_code =
-            are_digits(text) && text.size() > (po->last_digits > 0 ? std::max(po->last_digits, SHORT) : 0);
-        const bool is_alone = is_number && (i + 1 == words.size() ? !is_code : words[i + 1].begin - end > 1);
-        size_t here = column;
-        while (columns[here] >= 0 && columns[here] <= begin)
-            ++here;
-        const bool is_across = columns[here] >= 0 && columns[here] < end;
-        if (is_across && !row[column].empty() && (is_number || end - columns[here] > columns[here] - begin))
-            ++here;
-        const bool begins_cell = row[column].empty() || blanks >= po->gap || is_number;
-        if (begins_cell && here > column && (!is_full || blanks > 1 || is_alone)) {
-            row.resize(here + 1);
-            column = here;
-        }
-        if (!row[column].empty())
-            row[column].append(size_t(blanks), ' ');
-        row[column] += text;
-        is_full = columns[column] >= 0 && columns[column] < end;
-    }
-    const bool is_full_row = row.size() == columns.size() && !std::ranges::count(row, "");
-    if (is_full_row)
-        return;
-    if (const std::vector<StfText> texts = stf_texts(words); texts.size() == columns.size()) {
-        row.clear();
+    const std::vector<StfText> texts = stf_texts(words);
+    if (texts.size() == columns.size()) {
         std::ranges::transform(texts, std::back_inserter(row), stf_text_of);
+        return;
     }
+    size_t column = 0;
+    int before = 0; // where the last word has ended
+    row.emplace_back();
+    for (const StfText text : texts)
+        for (StfText rest = text; !rest.empty();) {
+            const auto &[begin, end, word] = rest.front();
+            const bool is_number = is_amount(word), begins_text = rest.size() == text.size();
+            const bool is_behind_long = !begins_text && columns[column] >= 0 && columns[column] <= before;
+            const size_t here = is_behind_long ? column + 1 : column_of(columns, rest.front(), column, before == 0);
+            const StfUsualCell &below = po->cells[here];
+            const bool is_code = end == words.back().end && are_digits(word) && word.size() > most_digits;
+            const bool is_like_others = is_number && int(rest.size()) == below.words && !is_code;
+            const bool is_lined_up = is_number && std::ranges::count(rest, below.end, &StfWord::end) > 0;
+            const bool begins_cell =
+                here > column && (begins_text || (is_behind_long ? is_like_others : po->gap == 1 || is_lined_up));
+            if (begins_cell) {
+                row.resize(here + 1);
+                column = here;
+            }
+            const StfText part = rest.first(begins_cell && is_behind_long ? rest.size() : 1);
+            if (!row[column].empty())
+                row[column].append(size_t(begin - before), ' ');
+            row[column] += stf_text_of(part);
+            before = part.back().end;
+            rest = rest.subspan(part.size());
+        }
 }
 
 static std::string_view to_first_nul(std::string_view data)

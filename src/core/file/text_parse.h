@@ -23,6 +23,12 @@ struct StfColumn {
     OwnedFormat format; // null: as each cell suggests
 };
 
+// What most cells of a fixed column have in common.
+struct StfUsualCell {
+    int end;   // where they end; 0: anywhere
+    int words; // how many; 0: they don't begin with a number
+};
+
 struct StfParseOptions {
     StfParseType parsetype = PARSE_TYPE_NONE;
     int trim_spaces = STF_TRIM_LEADING | STF_TRIM_TRAILING;
@@ -39,7 +45,8 @@ struct StfParseOptions {
 
     std::vector<int> splitpositions = {-1}; // of fixed columns, in order; -1 comes last
     int gap = 0; // so many blanks begin a cell there, and no word is cut; 0: each line is cut wherever that is
-    size_t last_digits = 0; // with a gap: the most that end a row
+    std::vector<StfUsualCell> cells; // with a gap: of each column
+    size_t last_digits = 0;          // with a gap: the most that end a row
     int titles = 0; // lines above the table, in which only wide blanks part cells; who chooses columns means all lines
 
     std::vector<StfColumn> columns; // those behind them are imported, too

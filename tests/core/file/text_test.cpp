@@ -312,7 +312,37 @@ TEST(TextParse, DividesWhatBlanksLineUp)
          {{"Name", "Phone no.", "Shifts"}, {"Ann Lee", "07700 900123", "3"}}},
         {"Item          Left   Balance\nSign \"Open\"          -$ 12.50\nLamp             3    $ 4.00\n",
          {{"Item", "Left", "Balance"}, {"Sign \"Open\"", "", "-$ 12.50"}, {"Lamp", "3", "$ 4.00"}}},
-        {"a  \"b c\"\n\"d e f\" g h", {{"a", "", "b c"}, {"d e f", "g", "h"}}}, // as it is exported
+        // Texts that are too long for their column push the others to the right. Titles and notes have no say in that.
+        {"Order of 13/07/2026\n\n"
+         "Article       Pack    Count\n"
+         "Milk          1 l        20\n"
+         "Paint, white  -           4\n"
+         "Compressor with two hoses  box        1\n"
+         "Sugar         25 kg       3\n"
+         "Please pay to account 12345678\n",
+         {{"Order of 13/07/2026"},
+          {},
+          {"Article", "Pack", "Count"},
+          {"Milk", "1 l", "20"},
+          {"Paint, white", "-", "4"},
+          {"Compressor with two hoses", "box", "1"},
+          {"Sugar", "25 kg", "3"},
+          {"Please pay to account 12345678"}}},
+        {"Time   Home         Guests\nWeek 5\n18:00  City Alders  North\n20:00  Saint John   Blue Rock\nWeek 6\n"
+         "9:30   Blue Rock    City Alders\n",
+         {{"Time", "Home", "Guests"},
+          {"Week 5"},
+          {"18:00", "City Alders", "North"},
+          {"20:00", "Saint John", "Blue Rock"},
+          {"Week 6"}}},
+        {"Name              Phone            Paid\nAnn Berg          0421 55 43 21   12.50\n"
+         "Kindergarten Regenbogen 0421 55 43 22  8.00\nBob Li            0421 55 43 23  100.00\n",
+         {{"Name", "Phone", "Paid"},
+          {"Ann Berg", "0421 55 43 21", "12.50"},
+          {"Kindergarten Regenbogen", "0421 55 43 22", "8.00"},
+          {"Bob Li", "0421 55 43 23", "100.00"}}},
+        {"\"Main St  5\"\n\"High Rd  17\"\n", {{"Main St  5"}, {"High Rd  17"}}}, // as it is saved
+        {"a  \"b c\"\n\"d e f\" g h", {{"a", "", "b c"}, {"d e f", "g", "h"}}},   // as it is exported
         {"\"To do\" \"by Ann\"\n\"Pay the rent\" Ben", {{"To do", "by Ann"}, {"Pay the rent", "Ben"}}}};
     for (const auto &[text, rows] : cases)
         EXPECT_EQ(stf_parse_general(OwnedParseOptions(stf_parse_options_guess(text)).get(), text, int(rows.size())),
@@ -376,6 +406,10 @@ TEST(TextParse, LeavesNumbersWholeThatBlanksGroup)
          "Mois|Loyer|Courses\nJanvier|1 250,00|340,00 €\nMars|980,50|1 120,00 €\n"},
         {"Lyon  522 250\nParis 2 102 650\n", "Lyon|522 250\nParis|2 102 650\n"},
         {"Loyer   850,00\nGaz      90,00\nTotal 1 930,00\n", "Loyer|850,00\nGaz|90,00\nTotal|1 930,00\n"},
+        {"Loyer   850,00\nGaz     190,00\nEau     145,00\nSIRET 123 456 789 00012\n",
+         "Loyer|850,00\nGaz|190,00\nEau|145,00\nSIRET 123 456 789 00012\n"},
+        {"Chaise             495:-\nTable            2 495:-\nRayon en bois de pin 2 495:-\n",
+         "Chaise|495:-\nTable|2 495:-\nRayon en bois de pin|2 495:-\n"},
         {"Colle   7 274,30\nScie    7 703,38\nClous  12  65,62\n", "Colle|7|274,30\nScie|7|703,38\nClous|12|65,62\n"}};
     for (const auto &[data, rows] : cases)
         EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(data)).get(), data), rows);
@@ -841,7 +875,7 @@ TEST(TextFormat, PositionsAreNoDays)
     EXPECT_NE(types("28.02.\n29.02.\n01.03.\n"), "ttt");    // a birthday
     EXPECT_EQ(types("1.2.2027\n1.12.1895\n1.3.27\n"), "dtd");
     EXPECT_EQ(types("4/12/4\n4. Dezember 2026\n26/12/4 8:30\n"), "tdt"); // no year has one digit
-    EXPECT_EQ(types("1,892,122\n336,465\n1,5\n"), "ttd");        // thousands of another country
+    EXPECT_EQ(types("1,892,122\n336,465\n1,5\n"), "ttd");                // thousands of another country
 }
 
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
