@@ -182,11 +182,11 @@ static bool is_year(const TextPart &part)
     return part.is_number && part.text.size() == 4 && part.number >= 1900 && part.number < 2200;
 }
 
-// "2025/26"
-static bool is_season(const TextParts &parts)
+// The "26" of "2025/26", which follows from the year.
+static bool ends_season(const TextParts &parts, size_t at)
 {
-    return parts.size() == 3 && is_year(parts[0]) && parts[1].text == "/" && parts[2].text.size() == 2 &&
-           parts[2].number == (parts[0].number + 1) % 100;
+    return at >= 2 && is_year(parts[at - 2]) && (parts[at - 1].text == "/" || parts[at - 1].text == "-") &&
+           parts[at].text.size() == 2 && parts[at].number == (parts[at - 2].number + 1) % 100;
 }
 
 // The word directly before a number or behind it, as in "KW 12" and "1. Quartal".
@@ -478,13 +478,11 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
                 series.steps[i] = last[i].number - previous[i].number;
             else if (const int list = series.lists[i]; list >= 0)
                 series.steps[i] = last[i].places[size_t(list)] - previous[i].places[size_t(list)];
-        if (is_season(previous) && is_season(last))
-            series.steps[2] = series.steps[0]; // also from "1998/99" to "1999/00"
         if (!month || month->per_year != 12)
             series.count_days(previous);
         if (series.days.empty() && !series.period)
             series.join_numbers(previous);
-        if (series.days.empty() && begins_anew(previous, last)) {
+        if (series.days.empty() && !series.period && begins_anew(previous, last)) {
             series.steps.assign(last.size(), 0);
             series.steps.back() = 1;
         }
@@ -504,7 +502,8 @@ TextSeries TextSeries::from(const TextParts &only)
     TextSeries series(only, only);
     if (series.period)
         series.period_step = 1;
-    else if (is_season(only) || (only.size() == 1 && only[0].is_name()))
+    else if ((only.size() == 3 && only[1].text == "/" && ends_season(only, 2)) ||
+             (only.size() == 1 && only[0].is_name()))
         series.steps.front() = series.steps.back() = 1;
     else if (const std::optional<size_t> part = counting_part(only))
         series.steps[*part] = 1;
@@ -546,11 +545,13 @@ std::string TextSeries::text(int64_t so_many) const
         const bool is_of_day = std::ranges::any_of(days, [i](const TextDay &day) {
             return i == day.day || i == day.month || i == day.year || i == day.weekday;
         });
-        const bool moves =
-            steps[i] || is_of_day || i == week || (period_step && (i == period->place || i == period->year));
-        const bool ends_season = i == 2 && steps[0] && is_season(last);
+        const auto counts_on = [&](size_t at) {
+            return steps[at] || (period_step && (at == period->place || at == period->year));
+        };
+        const bool is_after_year = ends_season(last, i) && counts_on(i - 2);
+        const bool moves = counts_on(i) || is_of_day || i == week || is_after_year;
         const int64_t number =
-            ends_season ? (last[0].number + so_many * steps[0] + 1) % 100 : part.number + so_many * steps[i];
+            is_after_year ? (parts[i - 2].number + so_many * steps[i - 2] + 1) % 100 : part.number + so_many * steps[i];
         if (part.is_number && number < 0 && i > 0 && i + 1 < parts.size())
             return written; // "1.5 kg" isn't followed by "1.-15 kg"
         const bool is_group = i > 0 && part.text.size() == 3 && (parts[i - 1].text == "." || parts[i - 1].text == ",");
@@ -559,7 +560,7 @@ std::string TextSeries::text(int64_t so_many) const
         if (!moves) {
             text += part.text;
         } else if (part.is_number) {
-            text += text_printf("%s%0*" G_GINT64_MODIFIER "d", number < 0 ? "-" : "", ends_season ? 2 : part.digits,
+            text += text_printf("%s%0*" G_GINT64_MODIFIER "d", number < 0 ? "-" : "", is_after_year ? 2 : part.digits,
                                 std::abs(number));
             if (part.is_ordinal)
                 text += ordinal_ending(number);
