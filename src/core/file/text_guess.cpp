@@ -473,7 +473,8 @@ bool stf_is_lined_up(StfParseOptions *po, std::string_view data, StfOrigin origi
     if (po->parsetype == PARSE_TYPE_FIXED || separators.find(' ') != separators.npos ||
         std::ranges::count(po->separator_strings, "  "))
         return true;
-    const bool is_surely_separated = separators == "\t" || (origin == STF_FROM_TABLE && !separators.empty());
+    const bool is_surely_separated =
+        separators == "\t" || (origin == STF_FROM_TABLE && !separators.empty()) || are_quoted_whole(data);
     return !is_surely_separated && part_with_gaps(po, data) >= (separators.empty() ? SOME_ROWS : MOST_ROWS) &&
            (separators.empty() || are_below_each_other(data));
 }

@@ -5,7 +5,8 @@
 // - where headings say so, or single blanks part values from others all the way down;
 // - where some lines have the one text, and others the other: money out, or money in.
 // What is one value with both sides, such as "Jan  5", is parted only by headings. Lines with fewer texts than most have no say: totals,
-// groups, letterheads and letters around the table. Dashes below the headings draw the columns, and nobody looks further.
+// groups, letterheads and letters around the table; nor have those where a text that is too long for its column pushes others to the right.
+// Dashes below the headings draw the columns, and nobody looks further.
 
 #pragma once
 

@@ -1019,7 +1019,8 @@ TEST(TextFormat, ColumnsThatBlanksLineUpAreShownBeforeAFileOpens)
                                      {"b.txt", "Lee,Ann   12,5\nFox,Bob    7,5\n"},
                                      {"c.txt", "Ann\tLee   B\nBob\tFox   C\n"},
                                      {"d.csv", "Ann,12\nBob,7\n"},
-                                     {"e.txt", "Dear Ann,\nsee you.  Bob\n"}}) {
+                                     {"e.txt", "Dear Ann,\nsee you.  Bob\n"},
+                                     {"f.csv", "\"Main St  5\"\n\"High Rd  17\"\n"}}) {
         const Ref input(gsf_input_memory_new_clone(reinterpret_cast<const guint8 *>(text), gsf_off_t(strlen(text))));
         gsf_input_set_name(input.get(), name);
         const Ref cc = recording_context_new();
