@@ -63,11 +63,10 @@ constexpr Rule rules[] = {
     {MULTIPLY, PERCENTAGES, only(OTHER), OTHER},
     {MULTIPLY, TIMES, COUNTS, DURATION},
     {DIVIDE, TIMES, COUNTS, DURATION},
-    {DIVIDE, TIMES, TIMES, NUMBER}, // a ratio has no unit
+    {DIVIDE, TIMES, TIMES | AMOUNTS, NUMBER}, // a ratio has no unit
     {DIVIDE, DAYS, DAYS, NUMBER},
     {DIVIDE, AMOUNTS, AMOUNTS, NUMBER},
     {DIVIDE, PERCENTAGES, PERCENTAGES, NUMBER},
-    {DIVIDE, only(OTHER), only(OTHER), NUMBER},
     {DIVIDE, NUMBERS, ANY, NUMBER},
 };
 } // namespace
@@ -94,7 +93,7 @@ static bool is_share_beside_count(const Quantity &one, const Quantity &other)
 // A rate is doubled, or paid each month; "80*15%" is a part of 80.
 static bool is_rate_several_times(const Quantity &one, const Quantity &other)
 {
-    return one.kind == PERCENTAGE && other.kind == NUMBER && other.written > 0 && other.written <= 12;
+    return one.kind == PERCENTAGE && other.kind == NUMBER && other.written != 0 && std::fabs(other.written) <= 12;
 }
 
 static bool is_part_of_day(double written)
@@ -157,44 +156,40 @@ static bool is_money(const std::string &unit) // also where it was written by ha
 {
     const std::string symbol = "[$" + unit + "]"; // of "CHF", but not of "PCS"
     const CurrencySymbol *row = currency_symbols;
-    while (row->symbol && row->symbol != symbol)
+    while (row->symbol && row->symbol != symbol && row->symbol != unit)
         ++row;
-    return row->symbol || unit == "\u20ac" || unit == "$" || unit == "\u00a3" ||
-           unit == format_get_currency(nullptr, nullptr);
+    return !unit.empty() && (row->symbol || unit == "\u20ac" || unit == format_get_currency(nullptr, nullptr));
 }
 
-// Whether a factor has a unit that its product hasn't: 3 m by 4 m aren't 12 m, and 85 persons at 12.50 EUR/person cost no rate.
-static bool drops_unit(const Quantity &own, const Quantity &factor)
+static bool is_rate(const Quantity &quantity) // "€/kg"
 {
-    const std::string unit = unit_of(own), other = unit_of(factor);
-    if (unit.find('/') == unit.npos)
-        return own.kind == OTHER && factor.kind == OTHER && !unit.empty() && !other.empty() && !is_money(unit) &&
-               !is_money(other);
-    const bool changes_rate = factor.kind == PERCENTAGE || (factor.written > 0 && factor.written < 2); // 19%, "*1.05"
-    return factor.kind != AMOUNT && !changes_rate;
+    return quantity.kind == OTHER && unit_of(quantity).find('/') != std::string::npos;
 }
 
-static bool has_no_unit(QuantityOperation operation, const Quantity &left, const Quantity &right)
+// A unit that was written by hand stays beside a percentage or a small multiple in the formula itself: up to a quarter more or less,
+// "A1*1.1", and a few quarters, halves or wholes, "A1/2". Other factors may make another unit of it: an inch has 2.54 cm.
+static bool loses_unit(QuantityOperation operation, const Quantity &own, const Quantity &factor)
 {
-    if (operation == MULTIPLY && (left.kind == OTHER || right.kind == OTHER))
-        return drops_unit(left, right) || drops_unit(right, left);
-    if (operation == MULTIPLY || operation == DIVIDE)
+    if (own.kind != OTHER) // eight hours at 15 €/h are no time, and € 100 at 1.08 $/€ no euros
+        return is_rate(factor) && unit_of(factor).find(unit_of(own)) != std::string::npos;
+    const double size = std::fabs(factor.written);
+    if (factor.kind == PERCENTAGE || std::fabs(size - 1) <= 0.25)
         return false;
+    if (operation == MULTIPLY && is_rate(own)) // three times 5 €/kg is the price of 3 kg
+        return true;
+    return size == 0 || size >= 10 || std::fmod(size, 0.25) != 0;
+}
+
+static bool has_no_unit(const Quantity &left, const Quantity &right) // of a sum
+{
     if (left.has_no_unit || right.has_no_unit || left.format == right.format)
         return left.has_no_unit || right.has_no_unit;
     const std::string one = unit_of(left), other = unit_of(right);
-    return !one.empty() && !other.empty() && one != other;
-}
-
-// "0.00 CHF" and "#,##0 €;[Red]-#,##0 €"
-static bool is_other_money(const Quantity &quantity)
-{
-    if (quantity.kind != OTHER || !quantity.format)
-        return false;
-    if (is_money(unit_of(quantity)))
-        return true;
-    const OwnedFormat first(style_format_new_XL(quantity.format->sections.front().format.c_str(), false));
-    return quantity_of(first.get(), nullptr).kind == AMOUNT;
+    if (!one.empty() && !other.empty())
+        return one != other;
+    // What the formula itself adds to "5 days" are days, too, and a day goes on by them.
+    const Quantity &own = one.empty() ? right : left, &bare = one.empty() ? left : right;
+    return own.kind == OTHER && !(DAYS & only(bare.kind)) && (bare.kind != NUMBER || (bare.most >= 0 && !bare.written));
 }
 
 static QuantityKind result_kind(QuantityOperation operation, const Quantity &left, const Quantity &right)
@@ -208,9 +203,6 @@ static QuantityKind result_kind(QuantityOperation operation, const Quantity &lef
         return NUMBER;
     if (operation == MULTIPLY && (is_rate_several_times(left, right) || is_rate_several_times(right, left)))
         return PERCENTAGE;
-    if (operation == MULTIPLY && left.kind != AMOUNT && right.kind != AMOUNT &&
-        (is_other_money(left) || is_other_money(right)))
-        return OTHER;
     if (counts_parts_of_day(operation, left, right))
         return result_kind(operation, {}, right);
     if (operation == MULTIPLY && counts_parts_of_day(operation, right, left))
@@ -267,18 +259,31 @@ static bool may_have_days(QuantityOperation operation, const Quantity &left, con
     return brings_days(left) || brings_days(right);
 }
 
-Quantity quantity_result(QuantityOperation operation, const Quantity &left, const Quantity &right)
+Quantity quantity_result(QuantityOperation operation, Quantity left, Quantity right)
 {
+    const bool is_product = operation == MULTIPLY || operation == DIVIDE;
+    const bool has_rate = operation == MULTIPLY && (is_rate(left) || is_rate(right));
+    const bool is_left_bare = is_product && loses_unit(operation, left, right),
+               is_right_bare = is_product && loses_unit(operation, right, left);
+    if (is_left_bare) {
+        left.kind = NUMBER;
+        left.format = nullptr;
+    }
+    if (is_right_bare) {
+        right.kind = NUMBER;
+        right.format = nullptr;
+    }
     Quantity result;
     result.is_result = true;
     result.is_other_size = operation != ALIKE || left.is_other_size || right.is_other_size;
     result.has_count = (operation == ALIKE || operation == TOTAL) && (left.has_count || right.has_count);
-    result.has_no_unit = has_no_unit(operation, left, right);
+    result.has_no_unit = !is_product && has_no_unit(left, right);
     const bool has_day = DAYS & only(left.kind), adds_day = DAYS & only(right.kind);
     result.are_days = operation == TOTAL && (left.are_days || right.are_days || (has_day && adds_day));
     result.parts_of_day = parts_of_day_of_result(operation, left, right);
     result.takes_day = left.takes_day || right.takes_day || (operation == SUBTRACT && adds_day);
     result.kind = result.has_no_unit || result.are_days ? NUMBER : result_kind(operation, left, right);
+    result.has_no_unit |= has_rate && result.kind == NUMBER; // 85 persons at 12.50 $/person may be dollars
     result.may_count_days = result.takes_day && result.kind == NUMBER;
     result.may_have_days = may_have_days(operation, left, right, result.kind);
     result.code = code_of_result(operation, left, right);
@@ -390,24 +395,22 @@ static Quantity read_format(StyleFormat *format)
         read_time(quantity);
         return quantity;
     }
-    // The family of "0.##%" is that of "0.00%".
-    const OwnedFormat usual(format_with_all_decimals(format));
-    const bool is_home_money = std::ranges::count(cell_formats(FMT_CURRENCY), usual->format) > 0;
-    const bool has_symbol = usual->family_info.currency_symbol_index != 0;
-    const bool has_number =
-        usual->family == FMT_NUMBER || usual->family == FMT_CURRENCY || usual->family == FMT_ACCOUNTING;
+    // The family of "0.##%" is that of "0.00%", and of "0%;[Red]-0%" that of "0%".
+    const OwnedFormat usual = with_needed_decimals(format->sections.front().format, INT_MAX);
     if (usual->family == FMT_FRACTION) {
-        const FormatCharacteristics &info = format->family_info;
+        const FormatCharacteristics &info = usual->family_info;
         quantity.kind = FRACTION;
         quantity.least = 0;
         quantity.most = info.fraction_denominator > 1 ? info.fraction_denominator
                                                       : int(std::pow(10, std::clamp(info.num_decimals, 1, 9))) - 1;
         return quantity;
     }
-    quantity.kind = usual->family == FMT_PERCENTAGE               ? PERCENTAGE
-                    : is_home_money || (has_number && has_symbol) ? AMOUNT
-                    : has_number                                  ? NUMBER
-                                                                  : OTHER;
+    quantity.kind = OTHER;
+    const std::string unit = unit_of(quantity);
+    quantity.kind = usual->family == FMT_PERCENTAGE ? PERCENTAGE
+                    : unit.empty()                  ? NUMBER
+                    : is_money(unit)                ? AMOUNT
+                                                    : OTHER;
     const Decimals decimals = decimals_of(format->format);
     quantity.least = decimals.needed;
     quantity.most = decimals.all;
@@ -446,12 +449,12 @@ Quantity quantity_of(StyleFormat *format, const Value *value)
             place->second = {OwnedFormat(style_format_ref(format)), read_format(format)};
         quantity = place->second.second;
     }
-    if (!quantity.format)
-        quantity.most = typed_decimals(value);
-    const bool is_number = !quantity.format || quantity.kind == NUMBER;
+    const bool is_number = quantity.kind == NUMBER;
     quantity.has_count = is_number && value_is_above_one(value);
     if (is_number && value && value_type_is_number(value->type)) {
         const double number = value_get_as_float(value);
+        if (!quantity.format && number != 0) // a nought tells nothing
+            quantity.most = typed_decimals(value);
         quantity.may_count_days = number >= 1 && number == std::floor(number);
     }
     return quantity;
@@ -493,8 +496,8 @@ static bool has_usual_digits(const StyleFormat *format)
         for (FormatPiece piece; (piece = reader.next()).kind != END; before = piece.kind) {
             if (piece.kind == DIGITS)
                 numbers += before != COMMAS && before != POINT;
-            else if (before == COMMAS || (piece.kind != COMMAS && piece.kind != POINT && piece.kind != TEXT &&
-                                          piece.kind != BLANK && piece.kind != CURRENCY && piece.kind != COLOR))
+            else if (before == COMMAS || piece.kind == EXPONENT || piece.kind == SLASH || piece.kind == GENERAL ||
+                     piece.kind == CONDITION)
                 return false;
         }
         if (numbers > 1 || before == COMMAS)
@@ -549,14 +552,17 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
     switch (quantity.kind) {
     case NUMBER:
     case PERCENTAGE:
-        if (quantity.format)
-            return with_decimals(quantity.format, quantity.least, std::max(quantity.most, USUAL));
-        return quantity.kind == PERCENTAGE ? style_format_ref(style_format_default_percentage()) : nullptr;
-    case AMOUNT: {
+    case AMOUNT:
+    case OTHER: {
         if (!quantity.format)
-            return style_format_ref(style_format_default_money());
-        const int decimals = std::max(quantity.most, cents_of(quantity.format));
-        return with_decimals(quantity.format, decimals, decimals);
+            return quantity.kind == PERCENTAGE ? style_format_ref(style_format_default_percentage())
+                   : quantity.kind == AMOUNT   ? style_format_ref(style_format_default_money())
+                                               : nullptr;
+        if ((quantity.kind == OTHER && !quantity.is_result) || !has_usual_digits(quantity.format))
+            return style_format_ref(quantity.format);
+        const bool is_money = quantity.kind == AMOUNT;
+        const int most = std::max(quantity.most, is_money ? cents_of(quantity.format) : USUAL);
+        return with_decimals(quantity.format, is_money ? most : quantity.least, most);
     }
     case DAY:
         return seen_or(style_format_default_date());
@@ -569,37 +575,46 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
         return duration_format(quantity);
     case FRACTION:
         return fraction_format(quantity);
-    case OTHER:
-        if (quantity.is_result && quantity.format && has_usual_digits(quantity.format)) {
-            const bool is_money = is_other_money(quantity);
-            const int decimals =
-                std::max(is_money ? cents_of(quantity.format) : USUAL, decimals_of(quantity.format->format).all);
-            return with_decimals(quantity.format, is_money ? decimals : decimals_of(quantity.format->format).needed,
-                                 decimals);
-        }
-        return quantity.format ? style_format_ref(quantity.format) : nullptr;
     }
     g_return_val_if_reached(nullptr);
 }
 
-// Colours that depend on a size, as in "[Red][<6]0.0;0.0", are for the values that they judge.
-static StyleFormat *without_colors_of_size(StyleFormat *format)
+// A word, or nothing, stands in place of digits. A dash is how people write a nought.
+static bool hides_number(const FormatSection &section)
 {
-    if (std::ranges::none_of(format->sections,
-                             [](const auto &s) { return s.has_condition && s.restriction_value != 0; }))
+    using enum FormatPieceKind;
+    std::string text;
+    FormatReader reader(section.format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != END;)
+        if (piece.kind == DIGITS || piece.kind == GENERAL || piece.kind == VALUE || piece.kind >= YEAR)
+            return false;
+        else if (piece.kind == TEXT)
+            text += piece.inside;
+    return text.empty() || text.find_first_not_of(" -\u2013") != text.npos;
+}
+
+// Colours that depend on a size, as in "[Red][<6]0.0;0.0", are for the values that they judge. Of "0;-0;;@", a result has "0;-0".
+static StyleFormat *format_for_result(StyleFormat *format, bool is_other_size)
+{
+    const bool judges = is_other_size && std::ranges::any_of(format->sections, [](const auto &s) {
+                            return s.has_condition && s.restriction_value != 0;
+                        });
+    if (!judges && std::ranges::none_of(format->sections, hides_number))
         return style_format_ref(format);
     std::string text;
     FormatReader reader(format->format.c_str());
     for (const FormatSection &section : format->sections) {
+        if (hides_number(section))
+            break;
+        text += reader.next_section() ? ";" : "";
         const size_t begin = text.size();
         for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
-            if (piece.kind != FormatPieceKind::COLOR)
+            if (piece.kind != FormatPieceKind::COLOR || !judges)
                 text += piece.all;
         if (text.size() == begin)
             text += section.format; // "General", of a colour alone
-        text += reader.next_section() ? ";" : "";
     }
-    return style_format_new_XL(text.c_str(), false);
+    return text.empty() ? nullptr : style_format_new_XL(text.c_str(), false);
 }
 
 StyleFormat *quantity_format(const Quantity &quantity)
@@ -607,7 +622,7 @@ StyleFormat *quantity_format(const Quantity &quantity)
     if (quantity.has_no_unit)
         return style_format_ref(style_format_plain());
     OwnedFormat format(format_of_kind(quantity));
-    return format && quantity.is_other_size ? without_colors_of_size(format.get()) : format.release();
+    return format && quantity.is_result ? format_for_result(format.get(), quantity.is_other_size) : format.release();
 }
 
 bool quantity_is_same(StyleFormat *one, StyleFormat *other)
@@ -615,11 +630,7 @@ bool quantity_is_same(StyleFormat *one, StyleFormat *other)
     if (one == other)
         return true;
     const Quantity first = quantity_of(one, nullptr), second = quantity_of(other, nullptr);
-    const auto kind = [](const Quantity &quantity) { // "1.25E-05" is a plain number
-        return quantity.format && quantity.format->family == FMT_SCIENTIFIC ? NUMBER
-               : quantity.kind == CLOCK                                     ? TIME
-                                                                            : quantity.kind;
-    };
+    const auto kind = [](const Quantity &quantity) { return quantity.kind == CLOCK ? TIME : quantity.kind; };
     return kind(first) == kind(second) && !first.code == !second.code && unit_of(first) == unit_of(second) &&
            (one->family == FMT_TEXT) == (other->family == FMT_TEXT);
 }

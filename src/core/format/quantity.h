@@ -25,13 +25,13 @@ struct Quantity {
     StyleFormat *format = nullptr; // in which it was seen, borrowed; null: in none
     StyleFormat *time = nullptr;   // likewise, of a moment that was made from a day and a time
     StyleFormat *code = nullptr;   // of a plain number whose digits are looked at one by one, such as "01067"
-    // Decimals that every operand shows, and that one of them shows; of times, those of their seconds, and -1 without seconds.
-    // Of fractions, `most` is the largest denominator.
+    // Decimals that every operand shows, and that one of them shows, -1 where there is no number; of times, those of their seconds,
+    // and -1 without seconds. Of fractions, `most` is the largest denominator.
     int least = INT_MAX, most = -1;
     double written = 0;          // a number that stands in the formula itself; 0: none does
     bool may_count_days = false; // a whole number that stands in a cell, or one day less another
     bool may_have_days = false;  // of a time: one was added, or it is made of a list, in which there may be longer ones
-    bool takes_day = false; // one is subtracted in it: with another one it gives a time between both
+    bool takes_day = false;      // one is subtracted in it: with another one it gives a time between both
     // How often a day's 24 hours, 1440 minutes or 86400 seconds are among the factors of a result: once in "A1*24", and -1 times in
     // "1/24", which is an hour.
     int parts_of_day = 0;
@@ -58,7 +58,7 @@ StyleFormat *style_format_plain();
 // What a cell with this format and value holds. The value may be null.
 Quantity quantity_of(StyleFormat *format, const Value *value);
 // For ALIKE and TOTAL, `left` is what came out so far.
-Quantity quantity_result(QuantityOperation operation, const Quantity &left, const Quantity &right);
+Quantity quantity_result(QuantityOperation operation, Quantity left, Quantity right);
 // A new reference, or null for the general format.
 StyleFormat *quantity_format(const Quantity &quantity);
 

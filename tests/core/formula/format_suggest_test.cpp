@@ -373,3 +373,60 @@ TEST(FormatSuggestion, KeepsColorsOfSizeAmongLikes)
         EXPECT_EQ(cell_get_format(book.cell("A2"))->format, c.result) << c.formula;
     }
 }
+
+// The formats of A1 and B1, which hold 2.5 and 0.5, and how a result reads.
+TEST(FormatSuggestion, TakesOverNoUnitThatMayBeWrong)
+{
+    const struct {
+        const char *left, *right, *formula, *shown;
+    } cases[] = {
+        // Sums, of parts that all have it
+        {"0.0 \"m\"", "0.0 \"m\"", "A1+B1", "3.0 m"},
+        {"0.0 \"m\"", "0.00\" m\"", "sum(A1:C1)", "3.0 m"}, // C1 is a text
+        {"0.0 \"m\"", "0 \"kg\"", "A1+B1", "3"},
+        {"0.0 \"m\"", "General", "A1-B1", "2"},
+        {"0.0 \"m\"", "0%", "A1+B1", "3"},
+        {"0.0 \"m\"", "General", "1-A1", "-1.5 m"},
+        {"0.0 \"m\"", "General", "sum(A1,0)", "2.5 m"},
+        // Products and quotients, beside a percentage or a small multiple
+        {"0.0 \"m\"", "0%", "A1*B1", "1.25 m"},
+        {"0 \"€/m\"", "0%", "A1*(1+B1)", "3.75 €/m"},
+        {"0.0 \"m\"", "General", "A1/2", "1.25 m"},
+        {"0.0 \"m\"", "General", "A1*-1", "-2.5 m"},
+        {"0.0 \"m\"", "General", "A1*2.54", "6.35"},
+        {"0.0 \"m\"", "General", "A1/1000", "0.0025"},
+        {"0.0 \"m\"", "General", "A1*B1", "1.25"},
+        {"0 \"kg\"", "0 \"pcs\"", "A1*B1", "1.25"},
+        {"0.00 \"€/m\"", "0.0 \"m\"", "A1*B1", "1.25"},
+        {"0.00 \"€/m\"", "# ?/?", "A1*B1", "1.25"},
+        {"0.00 \"€/h\"", "h:mm", "A1*B1*24", "30"},
+        {"0 \"km/h\"", "h:mm", "A1*B1", "1.25"},
+        // Money stays money, in whatever way its currency is written, unless it is paid for something
+        {"0 \"CHF\"", "General", "A1*B1", "1.25 CHF"},
+        {"#,##0 \"€\";[Red]-#,##0 \"€\"", "0 \"kg\"", "A1/B1", "5.00 €"},
+        {"0.00 \"€\"", "0.00 \"€/m\"", "A1/B1", "5"},
+        {"0.00 \"€\"", "0.0 \"m\"", "A1/(B1*12)", "0.42 €"},
+        {"0.00 \"€\"", "0.00 \"€/m\"", "A1/(B1*4)", "1.25"},
+        // Words, or nothing, in place of digits
+        {"0;-0;;@", "0;-0;;@", "A1-A1", "0"},
+        {"0;-0;;@", "0;-0;;@", "-A1", "-2.5"},
+        {"0.00 \"€\";-0.00 \"€\";\"free\"", "General", "A1*0", "0.00 €"},
+        {"\"yes\";;\"no\"", "\"yes\";;\"no\"", "A1+B1", "3"},
+        {"\"yes\";;\"no\"", "General", "A1", "yes"}, // the cell itself
+        {"[=0]\"none\";0 \"kg\"", "General", "A1-A1", "0"},
+        {"[h]:mm;-[h]:mm;", "General", "A1-A1", "0:00"},
+        {"0%;[Red]-0%;", "General", "A1*B1*0", "0"},
+    };
+    for (const auto &c : cases) {
+        TestBook book("2.5 | 0.5 | Length");
+        for (const int col : {0, 1}) {
+            QdlStyle *style = mstyle_new();
+            mstyle_set_format_text(style, col ? c.right : c.left);
+            const Range cell = {{col, 0}, {col, 0}};
+            sheet_style_apply_range(book.sheet(), &cell, style);
+        }
+        book.type("A2", (std::string("=") + c.formula).c_str());
+        EXPECT_EQ(cell_get_rendered_text(book.cell("A2")), c.shown)
+            << c.formula << " of " << c.left << " and " << c.right;
+    }
+}
