@@ -126,8 +126,8 @@ Scenario *ScenariosDialog::selected() const
 void ScenariosDialog::selection_changed()
 {
     const Scenario *scenario = selected();
-    for (const char *id : {"show_button", "delete_button"})
-        gtk_widget_set_sensitive(widget(id), scenario != nullptr);
+    gtk_widget_set_sensitive(widget("show_button"), scenario && !scenario->changing_cells.empty());
+    gtk_widget_set_sensitive(widget("delete_button"), scenario != nullptr);
     gtk_entry_set_text(GTK_ENTRY(widget("changing_cells_entry")), scenario ? scenario->cell_sel_str.c_str() : "");
     quadrel_textview_set_text(GTK_TEXT_VIEW(widget("comment_view")), scenario ? scenario->comment.c_str() : "");
 }
@@ -135,6 +135,8 @@ void ScenariosDialog::selection_changed()
 void ScenariosDialog::show_scenario()
 {
     const Scenario *scenario = selected();
+    if (scenario && scenario->changing_cells.empty()) // they went away in another window
+        return selection_changed();
     if (scenario && !cmd_check_range_locked(sheet, &scenario->range, wbcg) &&
         range_is_all_seen(wbcg, sheet, scenario->range) &&
         !sheet_range_splits_array(sheet, &scenario->range, nullptr, QDL_CMD_CONTEXT(wbcg)))

@@ -92,6 +92,30 @@ TEST_F(ScenarioDialogs, ReplacedValuesComeBackWhereTheirCellsAre)
     EXPECT_EQ(cells(window), "=2+3  25");
 }
 
+// Rows can also be deleted in another window, while the dialog is open.
+TEST_F(ScenarioDialogs, WhoseCellsAreGoneIsNotShown)
+{
+    for (const bool is_open : {true, false}) {
+        if (!is_open)
+            (void)cmd_delete_rows(window.book.wbc, window.book.sheet(), 0, 2);
+        dialog_scenarios(window.wbcg);
+        const OpenDialog dialog(window, "Scenarios");
+        choose(dialog, 0);
+        if (is_open) {
+            (void)cmd_delete_rows(window.book.wbc, window.book.sheet(), 0, 2);
+            dialog.press("show_button");
+        }
+        EXPECT_FALSE(dialog.is_sensitive("show_button")) << is_open;
+        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, 0)),
+                                      "C9");
+        dialog.press("summary_button");
+        EXPECT_EQ(window.book.value("Scenario Summary (1)!A5"), "C9");
+        dialog.press("cancel_button");
+        command_undo(window.book.wbc);
+        EXPECT_EQ(cells(window), "=2+3  25");
+    }
+}
+
 TEST_F(ScenarioDialogs, WhoDeletesOneIsAskedToSave)
 {
     workbook_set_dirty(window.book.wb, false);
