@@ -1,5 +1,6 @@
 #include "core/format/quantity.h"
 
+#include "base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
@@ -135,6 +136,26 @@ static StyleFormat *code_of_result(QuantityOperation operation, const Quantity &
     return (operation == ADD || operation == SUBTRACT) && right.written ? left.code : nullptr;
 }
 
+namespace
+{
+struct CurrencyName {
+    const char *name, *currency;
+};
+} // namespace
+
+// How people write currencies by hand, in small or large letters and with or without a full stop.
+static constexpr CurrencyName currency_names[] = {{"EUR", "\u20ac"}, {"Euro", "\u20ac"}, {"Euros", "\u20ac"},
+                                                  {"Fr", "CHF"},     {"SFr", "CHF"},     {"kr", "kr"},
+                                                  {"tkr", "tkr"},    {":-", ":-"},       {"zl", "z\u0142"}};
+
+static std::string currency_named(const std::string &unit) // the unit itself where it is none of these
+{
+    const std::string name = unit.substr(0, unit.size() - unit.ends_with('.'));
+    const auto *known =
+        std::ranges::find_if(currency_names, [&](const auto &c) { return qdl_ascii_strcase_equal(c.name, name); });
+    return known == std::end(currency_names) ? unit : known->currency;
+}
+
 // What is shown around a number, such as "kg". Of an amount, its currency, however that is written.
 static std::string unit_of(const Quantity &quantity)
 {
@@ -147,18 +168,38 @@ static std::string unit_of(const Quantity &quantity)
             piece.inside.find_first_not_of(" ()+-") != std::string_view::npos)
             unit += piece.inside;
     std::erase(unit, ' ');
-    if (unit.empty())
-        return unit;
-    return unit == format_currency_code() ? format_get_currency(nullptr, nullptr) : unit == "EUR" ? "\u20ac" : unit;
+    const bool is_home_code = !unit.empty() && unit == format_currency_code();
+    return currency_named(is_home_code ? format_get_currency(nullptr, nullptr) : unit);
 }
 
-static bool is_money(const std::string &unit) // also where it was written by hand, "0.00 CHF"
+// The country's own, or one that a person can choose: "AUD", but not "PCS".
+static bool is_currency(const std::string &unit)
 {
-    const std::string symbol = "[$" + unit + "]"; // of "CHF", but not of "PCS"
+    const std::string code = "[$" + unit + "]";
     const CurrencySymbol *row = currency_symbols;
-    while (row->symbol && row->symbol != symbol && row->symbol != unit)
+    while (row->symbol && row->symbol != code && row->symbol != unit)
         ++row;
-    return !unit.empty() && (row->symbol || unit == "\u20ac" || unit == format_get_currency(nullptr, nullptr));
+    return !unit.empty() &&
+           (row->symbol || unit == "\u20ac" || unit == currency_named(format_get_currency(nullptr, nullptr)));
+}
+
+static bool has_currency_piece(const std::string &format) // "[$Ft-40E]", but not "[$-409]"
+{
+    FormatReader reader(format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
+        if (piece.kind == FormatPieceKind::CURRENCY && !piece.inside.empty())
+            return true;
+    return false;
+}
+
+// Also where people wrote a name, or something beside a sign: "US$", "€ net", "k€". But "€/kg" is a rate.
+static bool is_money(const std::string &unit, const std::string &format)
+{
+    const auto has = [&](const char *sign) { return unit.find(sign) != std::string::npos; };
+    return !has("/") &&
+           (is_currency(unit) || has("$") || has("\u20ac") || has("\u00a3") || has("\u00a5") ||
+            std::ranges::any_of(currency_names, [&](const CurrencyName &name) { return unit == name.currency; }) ||
+            has_currency_piece(format));
 }
 
 static bool is_rate(const Quantity &quantity) // "€/kg"
@@ -407,10 +448,10 @@ static Quantity read_format(StyleFormat *format)
     }
     quantity.kind = OTHER;
     const std::string unit = unit_of(quantity);
-    quantity.kind = usual->family == FMT_PERCENTAGE ? PERCENTAGE
-                    : unit.empty()                  ? NUMBER
-                    : is_money(unit)                ? AMOUNT
-                                                    : OTHER;
+    quantity.kind = usual->family == FMT_PERCENTAGE  ? PERCENTAGE
+                    : unit.empty()                   ? NUMBER
+                    : is_money(unit, format->format) ? AMOUNT
+                                                     : OTHER;
     const Decimals decimals = decimals_of(format->format);
     quantity.least = decimals.needed;
     quantity.most = decimals.all;
@@ -558,11 +599,12 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
             return quantity.kind == PERCENTAGE ? style_format_ref(style_format_default_percentage())
                    : quantity.kind == AMOUNT   ? style_format_ref(style_format_default_money())
                                                : nullptr;
-        if ((quantity.kind == OTHER && !quantity.is_result) || !has_usual_digits(quantity.format))
+        const bool has_unit = quantity.kind == AMOUNT || quantity.kind == OTHER,
+                   has_cents = quantity.kind == AMOUNT && is_currency(unit_of(quantity)); // unlike "12 k€"
+        if ((has_unit && !has_cents && !quantity.is_result) || !has_usual_digits(quantity.format))
             return style_format_ref(quantity.format);
-        const bool is_money = quantity.kind == AMOUNT;
-        const int most = std::max(quantity.most, is_money ? cents_of(quantity.format) : USUAL);
-        return with_decimals(quantity.format, is_money ? most : quantity.least, most);
+        const int most = std::max(quantity.most, has_cents ? cents_of(quantity.format) : USUAL);
+        return with_decimals(quantity.format, has_cents ? most : quantity.least, most);
     }
     case DAY:
         return seen_or(style_format_default_date());
