@@ -425,8 +425,9 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
     const Range *selection = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr);
     const bool has_range = selection && !range_is_singleton(selection); // the cursor alone is no table
     if (has_range) {
-        const bool is_wide = selection->end.col - selection->start.col >= selection->end.row - selection->start.row &&
-                             !range_is_full(selection, true); // whole rows are what a person wants in order
+        const int cols = range_width(selection), rows = range_height(selection);
+        // Several whole rows are what a person wants in order.
+        const bool is_wide = rows == 1 || (cols >= rows && !range_is_full(selection, true));
         dialog->set_active(is_wide ? "cell_sort_row_rb" : "cell_sort_col_rb", true);
         qdl_expr_entry_load_from_range(dialog->range, wbcg_cur_sheet(wbcg), selection);
     }

@@ -44,6 +44,17 @@ TEST_F(DialogTest, SortsRowsThatAreSelectedWhole)
     EXPECT_EQ(window.book.value("B1") + window.book.value("B2") + window.book.value("B3"), "CyAdaBea");
 }
 
+TEST_F(DialogTest, SortsWithinASingleRowThatIsSelectedWhole)
+{
+    RealWindow window("3 | 1 | 2");
+    select(window, 0, 0, SHEET_MAX_COLS - 1, 0);
+    dialog_cell_sort(window.wbcg);
+    const OpenDialog dialog(window, "cell-sort-dialog");
+    ASSERT_TRUE(dialog.is_sensitive("ok_button"));
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("A1") + window.book.value("B1") + window.book.value("C1"), "123");
+}
+
 TEST_F(DialogTest, SortsByWhatIsTyped)
 {
     for (const auto &[added, last, names] :
