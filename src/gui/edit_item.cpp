@@ -9,11 +9,13 @@
 #include "core/style/style_font.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/grid_canvas.h"
+#include "gui/grid_item.h"
 #include "gui/grid_objects.h"
 #include "gui/input_method.h"
 #include "gui/scrolling.h"
 #include "gui/workbook_control_gui.h"
 #include "widgets/images.h"
+#include "widgets/reference_span.h"
 
 #include <algorithm>
 #include <cmath>
@@ -312,20 +314,39 @@ static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
 
 // ---- Events
 
-// The editor may cover more of the next cell than its text does. Who clicks beside that text means the cell.
-static bool is_on_other_cell(const ItemEdit *ie, int x)
+// The letter at a place of the canvas, or the next one in that line. False beside the line.
+static bool find_letter(const ItemEdit *ie, int x, int y, int *index, int *trailing)
 {
+    const GdkPoint origin = text_origin(ie);
+    int height;
+    pango_layout_get_pixel_size(ie->layout.get(), nullptr, &height);
+    return pango_layout_xy_to_index(ie->layout.get(), (x - origin.x) * PANGO_SCALE,
+                                    std::clamp(y - origin.y, 0, std::max(height - 1, 0)) * PANGO_SCALE, index,
+                                    trailing);
+}
+
+// The editor may cover more of other cells than its text does. Who clicks there means the cell where the formula lacks a
+// reference, and otherwise the text, to go on with it.
+static bool means_covered_cell(const ItemEdit *ie, int x, int y)
+{
+    const QdlCanvas *gcanvas = gcanvas_of(ie);
+    const CellPos cell = {qdl_canvas_find_col(gcanvas, x, nullptr), qdl_canvas_find_row(gcanvas, y, nullptr)};
     const Range *merged = sheet_merge_is_corner(ie->scg->sheet, &ie->pos);
-    const int last = merged ? merged->end.col : ie->pos.col;
-    int width;
-    pango_layout_get_pixel_size(ie->layout.get(), &width, nullptr);
-    return x >= ie->x1 + scg_colrow_distance_get(ie->scg, true, ie->pos.col, last + 1) && x > text_origin(ie).x + width;
+    if (merged ? range_contains(merged, cell.col, cell.row) : cell == ie->pos)
+        return false;
+    if (item_grid_makes_double_click(gcanvas->pane->grid_item, cell)) // the first click has put letters there
+        return true;
+    const WorkbookControlGUI *wbcg = wbcg_of(ie);
+    int index, trailing;
+    return !find_letter(ie, x, y, &index, &trailing) && wbcg_rangesel_possible(wbcg) &&
+           (wbcg_edit_get_guru(wbcg) || reference_is_missing(gtk_entry_get_text(entry_of(ie)),
+                                                             gtk_editable_get_position(GTK_EDITABLE(entry_of(ie)))));
 }
 
 static double point(OvCanvasItem *item, double, double, int cx, int cy, OvCanvasItem **actual_item)
 {
     if (cx < item->x1 || cx >= item->x2 || cy < item->y1 || cy >= item->y2 ||
-        is_on_other_cell(static_cast<ItemEdit *>(item), cx))
+        means_covered_cell(static_cast<ItemEdit *>(item), cx, cy))
         return G_MAXDOUBLE;
     *actual_item = item;
     return 0;
@@ -336,9 +357,7 @@ static gboolean press(ItemEdit *ie, const GdkEventButton *event)
 {
     int x, y, index, trailing;
     ov_canvas_w2c(ie->canvas, event->x, event->y, &x, &y);
-    const GdkPoint origin = text_origin(ie);
-    pango_layout_xy_to_index(ie->layout.get(), (x - origin.x) * PANGO_SCALE, (y - origin.y) * PANGO_SCALE, &index,
-                             &trailing);
+    find_letter(ie, x, y, &index, &trailing);
     const char *text = gtk_entry_get_text(entry_of(ie)); // a proposal after it has no places of its own
     const size_t place = std::min(ie->laid_out_from + size_t(index), strlen(text));
     int position = int(g_utf8_pointer_to_offset(text, text + place)) + trailing;

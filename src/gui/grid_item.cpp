@@ -32,7 +32,7 @@ struct ItemGridFields {
     SheetControlGUI *scg = nullptr; // not owned
     Range bound = whole_sheet;
     DragMode drag_mode = NO_DRAG;
-    guint32 click_time = 0; // of the last press that began to select
+    guint32 click_time = 0; // of the last press that began a drag
     CellPos pressed_cell = {};
     GdkRectangle pressed_place = {}; // of that cell on the screen, until a drag leaves it
 
@@ -167,6 +167,7 @@ static bool still_on_pressed_cell(ItemGrid *ig, double x_root, double y_root)
 static void drag_begin(ItemGrid *ig, DragMode mode, guint32 time)
 {
     ig->drag_mode = mode;
+    ig->click_time = time;
     qdl_canvas_slide_init(gcanvas_of(ig));
     qdl_simple_canvas_grab(ig, GdkEventMask(GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK), nullptr, time);
 }
@@ -205,6 +206,18 @@ static gboolean moved(ItemGrid *ig, const GdkEventMotion *event)
     return true;
 }
 
+static bool is_double_click(const ItemGrid *ig, guint32 first, guint32 second)
+{
+    int time;
+    g_object_get(gtk_widget_get_settings(GTK_WIDGET(ig->canvas)), "gtk-double-click-time", &time, nullptr);
+    return second - first < guint32(time);
+}
+
+bool item_grid_makes_double_click(const ItemGrid *ig, const CellPos &pos)
+{
+    return pos == ig->pressed_cell && is_double_click(ig, ig->click_time, gtk_get_current_event_time());
+}
+
 namespace
 {
 struct FollowedLink {
@@ -233,12 +246,12 @@ static void follow_link(const SheetControlGUI *scg, const GdkEventButton *event)
 
 // Many people click twice on a link: the second click isn't meant for the cell to which the first one has led. But links may stand
 // at the same place of every sheet, to page through them.
-static bool clicks_link_again(const ItemGrid *ig, const GdkEventButton *event, int double_click)
+static bool clicks_link_again(const ItemGrid *ig, const GdkEventButton *event)
 {
     constexpr int NEAR = 5;
     const std::optional<FollowedLink> first = std::exchange(followed_link, {});
     const CellPos here = cell_at(ig, event->x, event->y);
-    return first && event->button == 1 && event->time < first->time + guint32(double_click) &&
+    return first && event->button == 1 && is_double_click(ig, first->time, event->time) &&
            std::abs(int(event->x_root) - first->x) <= NEAR && std::abs(int(event->y_root) - first->y) <= NEAR &&
            ((ig->scg->sheet == first->sheet && here == first->pos) || !sheet_hlink_find(ig->scg->sheet, &here));
 }
@@ -287,11 +300,9 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
     SheetView *sv = scg->view;
     scg_run_queued_movement(scg);
     drag_end(ig, event->time);
-    int double_click;
-    g_object_get(gtk_widget_get_settings(GTK_WIDGET(ig->canvas)), "gtk-double-click-time", &double_click, nullptr);
-    if (clicks_link_again(ig, event, double_click))
+    if (clicks_link_again(ig, event))
         return true;
-    const bool is_second = event->time < ig->click_time + guint32(double_click);
+    const bool is_second = is_double_click(ig, ig->click_time, event->time);
     if (!is_second || !still_on_pressed_cell(ig, event->x_root, event->y_root)) {
         ig->pressed_cell = cell_at(ig, event->x, event->y);
         ig->pressed_place = steady_place(ig, event);
@@ -335,7 +346,6 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
     } else if (event->button == 1) {
         if (was_selected && is_second && wbcg_edit_start(wbcg, false, false))
             return true;
-        ig->click_time = event->time;
         drag_begin(ig, DRAG_SELECTS, event->time);
     }
     return true;

@@ -17,4 +17,6 @@ void item_grid_texts_changed(ItemGrid *ig);                 // before the next p
 
 // A click that the cursor's frame caught, but that meant the cell under the pointer.
 void item_grid_click(ItemGrid *ig, const GdkEventButton *event);
+// Whether a press on a cell is the second one of a double click there.
+bool item_grid_makes_double_click(const ItemGrid *ig, const CellPos &pos);
 void item_grid_hide_tip(ItemGrid *ig); // of a link

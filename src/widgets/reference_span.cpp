@@ -149,13 +149,34 @@ void reference_span_find(ReferenceSpan *span, const char *text, int cursor_posit
     span->text_end = span->text_start + int(g_utf8_pointer_to_offset(begin, end));
 }
 
+static bool is_quoted(const char *text, const char *place)
+{
+    while (text < place) {
+        const bool is_quote = *text == '"' || *text == '\'';
+        text = is_quote ? skip_quoted(text) : g_utf8_next_char(text);
+        if (is_quote && text >= place)
+            return true;
+    }
+    return false;
+}
+
 bool reference_may_follow(const char *text, int cursor)
 {
     if (cursor == 0)
         return true;
-    const char before = *g_utf8_prev_char(g_utf8_offset_to_pointer(text, cursor));
+    const char *place = g_utf8_offset_to_pointer(text, cursor);
+    const char before = *g_utf8_prev_char(place);
     return before &&
-           (strchr(" !&(*+-/:<=>^", before) || before == format_get_arg_sep() || before == format_get_col_sep());
+           (strchr(" \n!&(*+-/:<=>^", before) || before == format_get_arg_sep() || before == format_get_col_sep()) &&
+           !is_quoted(text, place);
+}
+
+bool reference_is_missing(const char *text, int cursor)
+{
+    const char *place = g_utf8_offset_to_pointer(text, cursor), *next = place + strspn(place, " \n");
+    for (; place > text && strchr(" \n", place[-1]); --place)
+        --cursor;
+    return reference_may_follow(text, cursor) && !text_is_in_word(next) && (!*next || !strchr("$\"'({#", *next));
 }
 
 // ---- Changing it

@@ -45,6 +45,8 @@ void reference_span_find(ReferenceSpan *span, const char *text, int cursor, QdlE
 
 // Whether a new reference may follow what stands before the cursor.
 bool reference_may_follow(const char *text, int cursor);
+// Whether one is still to come there: what stands before the cursor asks for it, and nothing behind it can be meant.
+bool reference_is_missing(const char *text, int cursor);
 
 // Takes a picked range. False when it is the one that stands there already.
 bool reference_span_pick(ReferenceSpan *span, Sheet *picked_sheet, const Range *range, QdlExprEntryFlags flags,

@@ -514,17 +514,80 @@ TEST(Editing, TheCursorMovesWithinATextWhoseLastLettersAreBold)
     EXPECT_EQ(window.book.value("A1"), "axb");
 }
 
-TEST(Editing, AClickBesideTheTextMeansTheCellThatItCovers)
+// The editor covers B3 and, where there are two lines, B4. "|" is the text cursor.
+TEST(Editing, AClickBesideTheTextMeansTheCoveredCellWhereAReferenceIsMissing)
 {
-    RealWindow window("1\n2 | 5");
+    static const struct {
+        const char *text, *cell, *result;
+    } cases[] = {
+        {"=A1+A2+A2+A2+|", "B3", "=A1+A2+A2+A2+B3|"},
+        {"=AVERAGE(A1,|)", "B3", "=AVERAGE(A1,B3|)"},
+        {"=A1+A2+|*A2+ A1", "B3", "=A1+A2+B3|*A2+ A1"},
+        {"=A1+A2*3+A1|", "B3", "=A1+A2*3+A1|"},
+        {"=A1+|A2*3+A1", "B3", "=A1+A2*3+A1|"},
+        {"=A1 -| A2 * A1", "B3", "=A1 - A2 * A1|"},
+        {"=A1 |- A2 * A1", "B3", "=A1 - A2 * A1|"},
+        {"=\"Total (|)\"&A1", "B3", "=\"Total ()\"&A1|"},
+        {"Inv|oice: A1 +", "B3", "Invoice: A1 +|"},
+        {"short\n|and a longer line", "B3", "short|\nand a longer line"},
+        {"=A1+A2+A2+A2+A2+A2\n+|", "B4", "=A1+A2+A2+A2+A2+A2\n+B4|"},
+        {"=A1+A2+A2+A2+A2+A2+\n|", "B4", "=A1+A2+A2+A2+A2+A2+\nB4|"},
+    };
+    for (const auto &[text, cell, result] : cases) {
+        RealWindow window("1\n2 | 5");
+        sheet_col_set_size_pixels(window.book.sheet(), 1, 400, true); // its middle is behind all these texts
+        window.click("A3");
+        window.type("=");
+        GtkEntry *entry = wbcg_get_entry(window.wbcg);
+        std::string typed = text;
+        const size_t cursor = typed.find('|');
+        gtk_entry_set_text(entry, typed.erase(cursor, 1).c_str());
+        gtk_editable_set_position(GTK_EDITABLE(entry), int(cursor));
+        window.settle();
+        window.click(cell);
+        std::string shown = window.edit_line();
+        shown.insert(size_t(gtk_editable_get_position(GTK_EDITABLE(entry))), "|");
+        EXPECT_EQ(shown, result) << text;
+    }
+}
+
+TEST(Editing, ADoubleClickOnACoveredCellPicksItOnce)
+{
+    for (int width = 20; width <= 100; width += 10) { // with some the reference appears below the pointer
+        RealWindow window("1\n2");
+        sheet_col_set_size_pixels(window.book.sheet(), 1, width, true);
+        window.click("A3");
+        window.type("=A1+A2+A2+");
+        window.click("B3");
+        const int cursor = gtk_editable_get_position(GTK_EDITABLE(wbcg_get_entry(window.wbcg)));
+        window.click("B3");
+        EXPECT_EQ(gtk_editable_get_position(GTK_EDITABLE(wbcg_get_entry(window.wbcg))), cursor) << width;
+    }
+}
+
+TEST(Editing, ADragThatBeginsBesideTheTextPicksWhereAReferenceIsMissing)
+{
+    for (const auto &[text, result] :
+         {std::pair{"=A1+A2+sum(", "=A1+A2+sum(B3:C5"}, {"=A1+A2+A1+A2", "=A1+A2+A1+A2"}}) {
+        RealWindow window("1\n2");
+        sheet_col_set_size_pixels(window.book.sheet(), 1, 200, true);
+        window.click("A3");
+        window.type(text);
+        window.drag("B3", "C5");
+        EXPECT_EQ(window.edit_line(), result);
+    }
+}
+
+TEST(Editing, AClickBesideTheTextInAMergedRegionPicksNothing)
+{
+    RealWindow window("1\n2");
+    const Range region = {{0, 2}, {1, 3}};
+    sheet_merge_add(window.book.sheet(), &region, false, nullptr);
     window.click("A3");
-    window.type("=A1+A2+A2+"); // reaches a little into the next column
-    window.click("B3");
-    EXPECT_STREQ(qdl_expr_entry_get_text(window.wbcg->edit_line.entry), "=A1+A2+A2+B3");
-    window.key(GDK_KEY_Escape);
-    window.type("a word and so");
-    window.click("B3");
-    EXPECT_EQ(window.book.value("A3") + window.selection(), "a word and so$B$3");
+    window.type("=A1+");
+    window.click("B4");
+    window.type("A2\n");
+    EXPECT_EQ(window.book.value("A3"), "3");
 }
 
 TEST(Editing, AClickWithCtrlPointsAtAnotherCell)

@@ -122,7 +122,9 @@ TEST_F(ExprEntry, PickedRangesReplaceWhatStandsAtTheCursor)
         {"=SUM(C:C|)", "=SUM(B2|)"},
         {"=foo|", "refused"},
         {"=A1*19%|", "refused"},
+        {"=A1+\n|", "=A1+\nB2"},
         {"=\"A1|\"", "refused"},
+        {"=\"A (|", "refused"},
         {"A1|", "refused"},
         {"|", "refused"},
     };
