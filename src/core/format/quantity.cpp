@@ -207,18 +207,60 @@ static bool is_rate(const Quantity &quantity) // "€/kg"
     return quantity.kind == OTHER && unit_of(quantity).find('/') != std::string::npos;
 }
 
-// A unit that was written by hand stays beside a percentage or a small multiple in the formula itself: up to a quarter more or less,
-// "A1*1.1", and a few quarters, halves or wholes, "A1/2". Other factors may make another unit of it: an inch has 2.54 cm.
+// Whether so many decimals show all of a number.
+static bool is_shown_whole(double number, int decimals)
+{
+    const double digits = number * std::pow(10, decimals);
+    return std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
+}
+
+// A unit that was written by hand stays where the result surely has it, too: beside a percentage, also one such as "A1*1.05", and of the
+// double and the half. Other factors may make another unit of it: 14 days are 2 weeks, and 40 hours some wages.
 static bool loses_unit(QuantityOperation operation, const Quantity &own, const Quantity &factor)
 {
     if (own.kind != OTHER) // eight hours at 15 €/h are no time, and € 100 at 1.08 $/€ no euros
         return is_rate(factor) && unit_of(factor).find(unit_of(own)) != std::string::npos;
     const double size = std::fabs(factor.written);
-    if (factor.kind == PERCENTAGE || std::fabs(size - 1) <= 0.25)
+    if (factor.kind == PERCENTAGE || (std::fabs(size - 1) <= 0.25 && is_shown_whole(size, 2))) // a yard has 0.9144 m
         return false;
-    if (operation == MULTIPLY && is_rate(own)) // three times 5 €/kg is the price of 3 kg
-        return true;
-    return size == 0 || size >= 10 || std::fmod(size, 0.25) != 0;
+    return (size != 2 && size != 0.5) || (operation == MULTIPLY && is_rate(own)); // 2 kg at 5 €/kg have a price
+}
+
+// "0 kg", "0.0 m" and "#,##0;[Red]-#,##0": half of 5 kg are 2.5. Other formats may show digits in places of their own, or thousands.
+static bool has_usual_digits(const StyleFormat *format)
+{
+    using enum FormatPieceKind;
+    FormatReader reader(format->format.c_str());
+    do {
+        int numbers = 0;
+        FormatPieceKind before = END;
+        for (FormatPiece piece; (piece = reader.next()).kind != END; before = piece.kind) {
+            if (piece.kind == DIGITS)
+                numbers += before != COMMAS && before != POINT;
+            else if (before == COMMAS || piece.kind == EXPONENT || piece.kind == SLASH || piece.kind == GENERAL ||
+                     piece.kind == CONDITION)
+                return false;
+        }
+        if (numbers > 1 || before == COMMAS)
+            return false;
+    } while (reader.next_section());
+    return true;
+}
+
+// 42,000 kWh that are something else by now are still easier to read than 42000.
+static void drop_unit(Quantity &quantity)
+{
+    std::string digits;
+    if (quantity.kind == OTHER && has_usual_digits(quantity.format)) {
+        FormatReader reader(quantity.format->format.c_str());
+        for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
+            if (piece.kind <= FormatPieceKind::COMMAS)
+                digits += piece.all;
+    }
+    const bool has_groups = digits.find(',') != std::string::npos;
+    const OwnedFormat bare(has_groups ? style_format_new_XL(digits.c_str(), false) : nullptr);
+    quantity.kind = NUMBER;
+    quantity.format = quantity_of(bare.get(), nullptr).format; // which is kept there
 }
 
 static bool has_no_unit(const Quantity &left, const Quantity &right) // of a sum
@@ -306,14 +348,10 @@ Quantity quantity_result(QuantityOperation operation, Quantity left, Quantity ri
     const bool has_rate = operation == MULTIPLY && (is_rate(left) || is_rate(right));
     const bool is_left_bare = is_product && loses_unit(operation, left, right),
                is_right_bare = is_product && loses_unit(operation, right, left);
-    if (is_left_bare) {
-        left.kind = NUMBER;
-        left.format = nullptr;
-    }
-    if (is_right_bare) {
-        right.kind = NUMBER;
-        right.format = nullptr;
-    }
+    if (is_left_bare)
+        drop_unit(left);
+    if (is_right_bare)
+        drop_unit(right);
     Quantity result;
     result.is_result = true;
     result.is_other_size = operation != ALIKE || left.is_other_size || right.is_other_size;
@@ -526,27 +564,6 @@ static StyleFormat *with_decimals(StyleFormat *seen, int least, int most)
     return with_needed_decimals(format->format, least).release();
 }
 
-// "0 kg", "0.0 m" and "#,##0;[Red]-#,##0": half of 5 kg are 2.5. Other formats may show digits in places of their own, or thousands.
-static bool has_usual_digits(const StyleFormat *format)
-{
-    using enum FormatPieceKind;
-    FormatReader reader(format->format.c_str());
-    do {
-        int numbers = 0;
-        FormatPieceKind before = END;
-        for (FormatPiece piece; (piece = reader.next()).kind != END; before = piece.kind) {
-            if (piece.kind == DIGITS)
-                numbers += before != COMMAS && before != POINT;
-            else if (before == COMMAS || piece.kind == EXPONENT || piece.kind == SLASH || piece.kind == GENERAL ||
-                     piece.kind == CONDITION)
-                return false;
-        }
-        if (numbers > 1 || before == COMMAS)
-            return false;
-    } while (reader.next_section());
-    return true;
-}
-
 static StyleFormat *duration_format(const Quantity &quantity)
 {
     if (quantity.format && quantity_of(quantity.format, nullptr).most >= quantity.most)
@@ -709,13 +726,6 @@ StyleFormat *format_of_typed_look(StyleFormat *typed)
     const Quantity quantity = quantity_of(typed, nullptr);
     const bool has_decimals = quantity.kind == AMOUNT || quantity.kind == PERCENTAGE || quantity.kind == NUMBER;
     return has_decimals && quantity.format && !quantity.code ? quantity_format(quantity) : style_format_ref(typed);
-}
-
-// Whether so many decimals show all of a number.
-static bool is_shown_whole(double number, int decimals)
-{
-    const double digits = number * std::pow(10, decimals);
-    return std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
 }
 
 void value_take_place(Value *number, const Value *before)

@@ -167,7 +167,7 @@ TEST(FormatSuggestion, ShowsWhatAResultIs)
         {"A1-A2", "$87.50"},
         {"A1/7", "$14.29"},
         {"A3*A1", "$20.00"},
-        {"A24*3", "15 kg"},
+        {"A24*2", "10 kg"},
         {"A24*A29", "25"},
         {"A29*1.1", "5.50 $/kg"},
         {"A29*3", "15"},
@@ -388,12 +388,18 @@ TEST(FormatSuggestion, TakesOverNoUnitThatMayBeWrong)
         {"0.0 \"m\"", "0%", "A1+B1", "3"},
         {"0.0 \"m\"", "General", "1-A1", "-1.5 m"},
         {"0.0 \"m\"", "General", "sum(A1,0)", "2.5 m"},
-        // Products and quotients, beside a percentage or a small multiple
+        // Products and quotients, beside a percentage, the double and the half
         {"0.0 \"m\"", "0%", "A1*B1", "1.25 m"},
         {"0 \"€/m\"", "0%", "A1*(1+B1)", "3.75 €/m"},
         {"0.0 \"m\"", "General", "A1/2", "1.25 m"},
         {"0.0 \"m\"", "General", "A1*-1", "-2.5 m"},
+        {"0.0 \"m\"", "General", "A1*1.2", "3.0 m"},
+        {"0.0 \"yd\"", "General", "A1*0.9144", "2.286"}, // metres
         {"0.0 \"m\"", "General", "A1*2.54", "6.35"},
+        {"0 \"h\"", "General", "A1*9", "22.5"}, // wages
+        {"0 \"days\"", "General", "A1/7*14", "5"},
+        {"0 \"°C\"", "General", "A1*9/5+32", "36.5"},
+        {"#,##0 \"kWh\"", "General", "A1*3000", "7,500"},
         {"0.0 \"m\"", "General", "A1/1000", "0.0025"},
         {"0.0 \"m\"", "General", "A1*B1", "1.25"},
         {"0 \"kg\"", "0 \"pcs\"", "A1*B1", "1.25"},
