@@ -159,11 +159,13 @@ static std::vector<Line> without_pushed(std::span<const Line> lines)
             }
     const auto is_pushed = [&](const Line &line) {
         const auto texts = stf_texts(line.words);
-        for (size_t i = 1; i < usual && texts.size() == usual; ++i)
-            if (const int begin = usual_place(begins[i]); texts[i - 1].back().end + 1 >= begin &&
-                                                          texts[i].front().begin > begin &&
-                                                          texts[i].back().end > usual_place(ends[i]))
+        for (size_t i = 1; i < usual && texts.size() == usual; ++i) {
+            const int begin = usual_place(begins[i]), end = usual_place(ends[i]);
+            const bool are_lined_up = begins[i].at(begin) > 1 || ends[i].at(end) > 1;
+            if (are_lined_up && texts[i - 1].back().end + 1 >= begin && texts[i].front().begin > begin &&
+                texts[i].back().end > end)
                 return true;
+        }
         return false;
     };
     std::vector<Line> others = {lines.front()};
@@ -182,13 +184,16 @@ static std::vector<int> possible_borders(std::span<const Line> lines)
     const auto is_row = [&](size_t n) {
         return counts[n] >= usual || (n == 0 && is_indented && counts[n] + 1 == usual);
     };
-    const Letters letters = letters_of(lines, [&](size_t n) { return is_row(n) ? 0 : INT_MAX; });
+    Letters letters = letters_of(lines, [&](size_t n) { return is_row(n) ? 0 : INT_MAX; });
     Letters all = letters_of(lines, [&](size_t n) { // of a total its amount
         return is_row(n) || (n == 0 && is_indented) ? 0
                : counts[n] > 1                      ? stf_texts(lines[n].words).back().front().begin
                                                     : INT_MAX;
     });
     const ptrdiff_t slips = std::ssize(lines) / 10;
+    const bool has_headings = is_row(0) && stf_text_of(lines[0].words).find_first_of("0123456789") == std::string::npos;
+    for (int i = 0; has_headings && i < lines[0].length(); ++i) // which are no slips
+        letters[size_t(i)] += lines[0].is_blank(i) ? 0 : slips;
     const auto is_text = [&](ptrdiff_t count) { return count > slips; };
     std::vector<int> borders;
     const auto add_between = [&](ptrdiff_t from, ptrdiff_t to) {
@@ -551,8 +556,11 @@ static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const s
             if (!is_edge(end) || !leaves_no_row(first, end))
                 continue;
             const size_t columns = columns_of(lines.subspan(first, end - first)).size();
+            const auto begin = counts.begin();
+            const size_t usual = usual_count({begin + ptrdiff_t(first), begin + ptrdiff_t(end)});
             const bool is_title = end == best.second && first > best.first &&
-                                  std::ranges::none_of(lines.subspan(best.first, first - best.first), has_wide_blanks);
+                                  std::all_of(begin + ptrdiff_t(best.first), begin + ptrdiff_t(first),
+                                              [&](size_t n) { return n < usual; });
             if (columns > most || (is_title && columns == most)) {
                 best = {first, end};
                 most = columns;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cstring>
 #include <iterator>
 #include <utility>
@@ -491,6 +492,32 @@ static size_t column_of(const std::vector<int> &columns, const StfWord &word, si
     return column + (is_across && !is_first && (is_amount(word.text) || word.end - next > next - word.begin));
 }
 
+// By how much a text that is too long for its column, and ends there, has pushed those behind it to the right: taken back, all of them
+// begin or end below others, and as many blanks as an empty column is wide stand for it.
+static int push_of(const StfParseOptions *po, size_t column, int end, std::span<const StfText> behind)
+{
+    constexpr int MOST = 100;
+    const std::vector<int> &columns = po->splitpositions;
+    const int least = end - columns[column] + 1;
+    if (columns[column] < 0 || least <= 0)
+        return 0;
+    const auto fits = [&](const StfText &text, int push) {
+        const int blanks = text.data() == behind[0].data() ? text.front().begin - end : INT_MAX;
+        for (size_t i = column + 1; i < columns.size(); ++i)
+            if ((text.front().begin - push == columns[i - 1] || text.back().end - push == po->cells[i].end) &&
+                blanks >= columns[i - 1] - columns[column])
+                return true;
+        return false;
+    };
+    const auto fit = [&](int push) {
+        return std::ranges::all_of(behind, [&](const StfText &text) { return fits(text, push); });
+    };
+    for (int push = least; push < least + MOST && !fit(0); ++push)
+        if (fit(push))
+            return push;
+    return 0;
+}
+
 // Where a line has as many texts as there are columns, each has one, else each stands where it begins. Where wide blanks part the cells,
 // a single one does so only before a number that ends below others, and behind a text that is too long for its column before what has as
 // many words as the cells below it, unless it ends the line with more digits than others: "Pay to account 12345678".
@@ -499,16 +526,23 @@ static void divide_by_words(const StfParseOptions *po, std::string_view line, St
     constexpr size_t SHORT = 5;
     const size_t most_digits = po->last_digits > 0 ? std::max(po->last_digits, SHORT) : 0;
     const std::vector<int> &columns = po->splitpositions;
-    const std::vector<StfWord> words = stf_words(line, columns);
+    std::vector<StfWord> words = stf_words(line, columns);
     const std::vector<StfText> texts = stf_texts(words);
     if (texts.size() == columns.size()) {
         std::ranges::transform(texts, std::back_inserter(row), stf_text_of);
         return;
     }
+    const bool is_row = texts.size() * 2 > columns.size(); // no total or letterhead
     size_t column = 0;
     int before = 0; // where the last word has ended
     row.emplace_back();
-    for (const StfText text : texts)
+    for (size_t i = 0; i < texts.size(); ++i) {
+        const StfText text = texts[i];
+        const int push = is_row && i > 0 ? push_of(po, column, before, std::span(texts).subspan(i)) : 0;
+        for (StfWord &word : std::span(words).subspan(size_t(text.data() - words.data()))) {
+            word.begin -= push;
+            word.end -= push;
+        }
         for (StfText rest = text; !rest.empty();) {
             const auto &[begin, end, word] = rest.front();
             const bool is_number = is_amount(word), begins_text = rest.size() == text.size();
@@ -516,7 +550,9 @@ static void divide_by_words(const StfParseOptions *po, std::string_view line, St
             const size_t here = is_behind_long ? column + 1 : column_of(columns, rest.front(), column, before == 0);
             const StfUsualCell &below = po->cells[here];
             const bool is_code = end == words.back().end && are_digits(word) && word.size() > most_digits;
-            const bool is_like_others = is_number && int(rest.size()) == below.words && !is_code;
+            const bool begins_column =
+                column == 0 || text.front().begin <= columns[column - 1]; // unlike a total's "VAT 20 %"
+            const bool is_like_others = begins_column && is_number && int(rest.size()) == below.words && !is_code;
             const bool is_lined_up = is_number && std::ranges::count(rest, below.end, &StfWord::end) > 0;
             const bool begins_cell =
                 here > column && (begins_text || (is_behind_long ? is_like_others : po->gap == 1 || is_lined_up));
@@ -526,11 +562,12 @@ static void divide_by_words(const StfParseOptions *po, std::string_view line, St
             }
             const StfText part = rest.first(begins_cell && is_behind_long ? rest.size() : 1);
             if (!row[column].empty())
-                row[column].append(size_t(begin - before), ' ');
+                row[column].append(size_t(std::max(begin - before, 1)), ' ');
             row[column] += stf_text_of(part);
             before = part.back().end;
             rest = rest.subspan(part.size());
         }
+    }
 }
 
 static std::string_view to_first_nul(std::string_view data)

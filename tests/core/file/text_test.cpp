@@ -328,6 +328,24 @@ TEST(TextParse, DividesWhatBlanksLineUp)
           {"Compressor with two hoses", "box", "1"},
           {"Sugar", "25 kg", "3"},
           {"Please pay to account 12345678"}}},
+        {"Date      Text                  Paid out   Paid in\n01/12/26  Rent                    390.30\n"
+         "02/12/26  Hotel Alpenblick, 3 nights   2,843.40\n11/12/26  Refund                            57.59\n"
+         "14/12/26  Power                    34.79\n15/12/26  Wages                          2,047.69\n",
+         {{"Date", "Text", "Paid out", "Paid in"},
+          {"01/12/26", "Rent", "390.30"},
+          {"02/12/26", "Hotel Alpenblick, 3 nights", "2,843.40"},
+          {"11/12/26", "Refund", "", "57.59"}}},
+        {"Cash book                  Page 1\n\nDay    No  Text        Amount   Balance\n"
+         "05/01  1   Rent        479.74    479.74\n06/01  2   Food        265.19    744.93\n\n"
+         "Cash book                  Page 2\n\nDay    No  Text        Amount   Balance\n"
+         "07/01  3   Power     1,950.74  2,695.67\n",
+         {{"Cash book", "", "", "Page 1"},
+          {},
+          {"Day", "No", "Text", "Amount", "Balance"},
+          {"05/01", "1", "Rent", "479.74", "479.74"},
+          {"06/01", "2", "Food", "265.19", "744.93"},
+          {},
+          {"Cash book", "", "", "Page 2"}}},
         {"Time   Home         Guests\nWeek 5\n18:00  City Alders  North\n20:00  Saint John   Blue Rock\nWeek 6\n"
          "9:30   Blue Rock    City Alders\n",
          {{"Time", "Home", "Guests"},
