@@ -229,7 +229,8 @@ std::optional<TextSeries::Period> TextSeries::find_period(const TextParts &parts
     for (size_t i = 0; i < parts.size(); ++i) {
         if (text_month(parts, i) >= 0)
             return Period{i, year, 12};
-        const int per_year = parts[i].is_number && i != year ? periods_per_year(parts, i) : -1;
+        const bool may_count = parts[i].is_number && i != year && !ends_season(parts, i); // unlike "04" in "2003/04 Q1"
+        const int per_year = may_count ? periods_per_year(parts, i) : -1;
         if (per_year >= 0)
             return Period{i, year, per_year};
     }
@@ -271,7 +272,7 @@ void TextSeries::set_period(TextParts &parts, int64_t count) const
         g_date_set_julian(&thursday, guint32(count * 7 + 4));
         year.number = g_date_get_year(&thursday);
         part.number = calendar_week(g_date_get_julian(&thursday));
-        if (period->year < period->place) // "2026-W53" is followed by "2027-W01"
+        if (period->year < period->place && part.text.size() > 1) // "2026-W53" is followed by "2027-W01"
             part.digits = 2;
     }
     if (year.text.size() == 2) {
@@ -482,7 +483,8 @@ std::optional<TextSeries> TextSeries::through(const TextParts &previous, const T
             series.count_days(previous);
         if (series.days.empty() && !series.period)
             series.join_numbers(previous);
-        if (series.days.empty() && !series.period && begins_anew(previous, last)) {
+        const bool ends_with_period = series.period && series.period->place + 1 == last.size();
+        if (series.days.empty() && !ends_with_period && begins_anew(previous, last)) {
             series.steps.assign(last.size(), 0);
             series.steps.back() = 1;
         }
