@@ -8,6 +8,7 @@
 #include "core/io/display.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/rendered_value.h"
@@ -204,6 +205,8 @@ static void add_styles(std::string &facts, const Sheet *sheet)
 static void add_objects(std::string &facts, const Sheet *sheet)
 {
     for (const SheetObject *so : sheet->sheet_objects) {
+        if (object_is_a(so, qdl_filter_field_get_type()))
+            continue;
         const SheetObjectAnchor *anchor = sheet_object_get_anchor(so);
         facts += text_printf("%s %s over %s from %g %g to %g %g", sheet->name_unquoted.c_str(), G_OBJECT_TYPE_NAME(so),
                              range_name(&anchor->cell_bound), anchor->offset[0], anchor->offset[1], anchor->offset[2],
@@ -211,6 +214,19 @@ static void add_objects(std::string &facts, const Sheet *sheet)
         if (IS_CELL_COMMENT(so)) {
             const auto *comment = static_cast<const QdlComment *>(so);
             facts += " " + comment->author.value_or("nobody") + ": " + comment->text.value_or("");
+        }
+        facts += "\n";
+    }
+}
+
+static void add_filters(std::string &facts, const Sheet *sheet)
+{
+    for (const QdlFilter *filter : sheet->filters) {
+        facts += sheet->name_unquoted + " filters " + range_name(&filter->r) + ":";
+        for (const Ref<QdlFilterField> &field : filter->fields) {
+            facts += std::string(" ") + range_name(sheet_object_get_range(field.get()));
+            if (const QdlFilterCondition *cond = field->cond.get())
+                facts += text_printf(" (%d %s)", cond->op[0], value_peek_string(cond->value[0].get()));
         }
         facts += "\n";
     }
@@ -234,10 +250,10 @@ static void add_names(std::string &facts, const char *scope, const QdlNamedExprC
 static void add_settings(std::string &facts, const Sheet *sheet)
 {
     const auto red = [](const OwnedColor &color) { return color ? color->color.red : -1; };
-    facts += text_printf("sheet %s at %g%%%s%s tab %d %d, %zu filters, %zu scenarios\n", sheet->name_unquoted.c_str(),
+    facts += text_printf("sheet %s at %g%%%s%s tab %d %d, %zu scenarios\n", sheet->name_unquoted.c_str(),
                          sheet->last_zoom_factor_used * 100, sheet->is_protected ? " protected" : "",
                          sheet->visibility ? "" : " hidden", red(sheet->tab_color), red(sheet->tab_text_color),
-                         sheet->filters.size(), sheet->scenarios.size());
+                         sheet->scenarios.size());
     const PrintInformation *pi = sheet->print_info.get();
     facts += text_printf("%s prints at %g%%, orientation %d, %g pt from the top, under %s|%s|%s\n",
                          sheet->name_unquoted.c_str(), pi->scaling.percentage.x, int(pi->orientation),
@@ -265,6 +281,7 @@ std::string snapshot(const Workbook *wb)
         for (const Range &merged : sheet_merge_get_all(sheet))
             facts += name + " merges " + range_name(&merged) + "\n";
         add_objects(facts, sheet);
+        add_filters(facts, sheet);
         add_names(facts, name.c_str(), sheet->names, const_cast<Workbook *>(wb));
     }
     add_names(facts, "workbook", wb->names, const_cast<Workbook *>(wb));

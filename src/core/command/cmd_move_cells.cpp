@@ -47,9 +47,7 @@ struct CmdTakeAway : QdlCommand {
 struct CmdPasteCut : QdlCommand {
     QdlExprRelocateInfo info;
     std::optional<ColRowShift> shift; // where others come in or go away beside the cells
-    bool move_selection = false;
-    bool covers_filter = false;   // which stays where it is, also when the cells go back
-    std::optional<Range> emptied; // before the cells arrive in a part of it
+    std::optional<Range> emptied;     // before the cells arrive in a part of it
     std::vector<OwnedRegion> overwritten;
     OwnedRelocationUndo references; // to the cells, as they were
     OwnedRelocationUndo broken_by_undo;
@@ -116,6 +114,16 @@ static Range destination_of(const QdlExprRelocateInfo &info)
     return destination;
 }
 
+static QdlExprRelocateInfo way_back(const QdlExprRelocateInfo &info)
+{
+    return {.origin = destination_of(info),
+            .origin_sheet = info.target_sheet,
+            .target_sheet = info.origin_sheet,
+            .col_offset = -info.col_offset,
+            .row_offset = -info.row_offset,
+            .is_return = true};
+}
+
 // The command belongs to the target sheet; what follows a change there has to be done for the other sheet, too.
 static void other_sheet_changed(const QdlExprRelocateInfo &info)
 {
@@ -157,14 +165,9 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
                 info.target_sheet, emptied->start.col, emptied->start.row, emptied->end.col, emptied->end.row,
                 CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
                 QDL_CMD_CONTEXT(wbc));
-        const std::vector<QdlFilter *> filters = sheet_filters_within(info.origin_sheet, info.origin);
-        covers_filter =
-            std::ranges::any_of(sheet_filters_within(info.target_sheet, destination),
-                                [&](QdlFilter *filter) { return std::ranges::find(filters, filter) == filters.end(); });
         const RangeSizes brought = shift ? RangeSizes() : range_sizes_to_bring(info.origin_sheet, info.origin);
         sheet_move_range(&info, shift ? &*shift : nullptr, &references, QDL_CMD_CONTEXT(wbc));
         range_sizes_bring(info.target_sheet, brought, destination.start);
-        sheet_filters_move(filters, info.target_sheet, info.col_offset, info.row_offset);
         dependents_unrelocate(std::move(broken_by_undo));
         origin_objects.after = object_places(info.origin_sheet);
         target_objects.after = object_places(info.target_sheet);
@@ -178,11 +181,7 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
     }
     if (has_origin)
         sheet_fit_moved(info.origin_sheet, info.origin);
-    other_sheet_changed(info);
-
     sheet_autofit(info.target_sheet, &destination);
-    if (move_selection)
-        select_range(wbc, info.target_sheet, destination);
     return Outcome::DONE;
 }
 
@@ -221,19 +220,11 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
         forget_lost(origin_objects.before, origin_objects.after, info.origin_sheet);
     const ToolPlaces tools_now = tool_places(info.target_sheet);
     const ToolPlaces origin_tools_now = has_origin ? tool_places(info.origin_sheet) : ToolPlaces();
-    const QdlExprRelocateInfo reverse = {.origin = destination,
-                                         .origin_sheet = info.target_sheet,
-                                         .target_sheet = info.origin_sheet,
-                                         .col_offset = -info.col_offset,
-                                         .row_offset = -info.row_offset,
-                                         .is_return = true};
+    const QdlExprRelocateInfo reverse = way_back(info);
     if (has_origin) {
-        const std::vector<QdlFilter *> filters =
-            covers_filter ? std::vector<QdlFilter *>() : sheet_filters_within(info.target_sheet, destination);
         const std::optional<ColRowShift> back = shift ? std::optional(shift->reverse()) : std::nullopt;
         sheet_move_range(&reverse, back ? &*back : nullptr, &broken_by_undo, QDL_CMD_CONTEXT(wbc));
         relocation_undo_keep_broken(broken_by_undo);
-        sheet_filters_move(filters, info.origin_sheet, reverse.col_offset, reverse.row_offset);
     } else { // whoever reads the cells waits for them with their sheet
         orphan.reset(cellregion_save(info.target_sheet, &destination));
         dependents_relocate(&reverse);
@@ -251,9 +242,6 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
     }
     dependents_unrelocate(std::move(references)); // also of the objects that are back
     sheet_flag_status_update_range(info.target_sheet, nullptr);
-    if (move_selection && has_origin)
-        select_range(wbc, info.origin_sheet, info.origin);
-    other_sheet_changed(info);
     return Outcome::DONE;
 }
 
@@ -261,28 +249,83 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
 
 namespace
 {
-// Moves one after the other that a person knows as one.
-struct CmdMoves : QdlCommand {
-    std::vector<std::shared_ptr<QdlCommand>> moves;
+// One after the other.
+struct CmdParts : QdlCommand {
+    std::vector<std::shared_ptr<QdlCommand>> parts;
+
+    size_t kept() const override { return kept_weight(parts); }
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+};
+
+// What remains of a filter whose table went into another workbook that is closed by now.
+struct CmdTakeFilters : QdlCommand {
+    std::vector<QdlFilterLoss> taken;
+
+    Outcome redo(WorkbookControl *) override
+    {
+        sheet_filters_end(sheet, taken);
+        return Outcome::DONE;
+    }
+    Outcome undo(WorkbookControl *) override
+    {
+        sheet_filters_restore(sheet, taken);
+        return Outcome::DONE;
+    }
+};
+
+// Cells that a person moves at once, in one run or several. Filters go with their whole table.
+struct CmdMoves : CmdParts {
     bool move_selection = false;
     Sheet *origin_sheet = nullptr;
     Range origin, destination;             // of all of them
     std::vector<QdlExprRelocateInfo> runs; // the moves from top to bottom
+    bool parts_ranges = false;             // some rows stay, or others come between them
     struct Formula {
         CellPos pos;
         OwnedExpr expr;
     };
     std::vector<Formula> rejoined; // as the moves left them
+    std::vector<CellPos>
+        staying; // the headers of those that were on the target sheet, and don't go back with the cells
+    std::vector<QdlFilterLoss> taken; // the filters that went along, as they were: one of the two workbooks may close
 
     void rejoin();
     void part_again();
 
-    size_t kept() const override { return kept_weight(moves); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     std::shared_ptr<QdlCommand> part_of_other_workbook() override;
 };
+
+struct FilterMove {
+    QdlFilter *filter;
+    Range place;  // where its range arrives
+    int last_row; // and with it what was added to its table
+};
 } // namespace
+
+Outcome CmdParts::redo(WorkbookControl *wbc)
+{
+    for (size_t i = 0; i < parts.size(); ++i)
+        if (refused(parts[i]->redo(wbc))) {
+            while (i > 0)
+                (void)parts[--i]->undo(wbc);
+            return Outcome::REFUSED;
+        }
+    return Outcome::DONE;
+}
+
+Outcome CmdParts::undo(WorkbookControl *wbc)
+{
+    for (size_t i = parts.size(); i-- > 0;)
+        if (refused(parts[i]->undo(wbc))) {
+            while (++i < parts.size())
+                (void)parts[i]->redo(wbc);
+            return Outcome::REFUSED;
+        }
+    return Outcome::DONE;
+}
 
 // Where the cells of a range are now that arrived one run after the other. None: it stayed, or all of it is hidden.
 static std::optional<Range> arrived(const std::vector<QdlExprRelocateInfo> &runs, const Range &range)
@@ -302,7 +345,7 @@ static std::optional<Range> arrived(const std::vector<QdlExprRelocateInfo> &runs
 // cells that came along.
 void CmdMoves::rejoin()
 {
-    if (runs.empty() || !IS_SHEET(origin_sheet) || (origin_sheet == sheet && range_overlap(&origin, &destination)))
+    if (!parts_ranges || !IS_SHEET(origin_sheet) || (origin_sheet == sheet && range_overlap(&origin, &destination)))
         return;
     const auto rejoin_cell = [&](Cell *cell) {
         if (!cell_has_expr(cell))
@@ -349,15 +392,72 @@ void CmdMoves::part_again()
         }
 }
 
+// Before the cells move: the filters whose whole table goes along, but for those that stay. None when one would come upon another.
+template <class Stays>
+static std::vector<FilterMove> filters_going(const std::vector<QdlExprRelocateInfo> &runs, const Range &cells,
+                                             Stays &&stays)
+{
+    std::vector<FilterMove> going;
+    for (QdlFilter *filter : sheet_filters_within(runs.front().origin_sheet, cells)) {
+        const Range table = qdl_filter_table(filter);
+        if (const std::optional<Range> place = arrived(runs, filter->r); place && !stays(filter))
+            going.push_back({filter, *place, arrived(runs, table)->end.row});
+    }
+    const auto is_in_the_way = [&](const QdlFilter *other) {
+        return std::ranges::find(going, other, &FilterMove::filter) == going.end() &&
+               std::ranges::any_of(
+                   going, [&](const FilterMove &move) { return qdl_filter_overlaps_range(other, &move.place); });
+    };
+    const Sheet *target = runs.front().target_sheet;
+    if (IS_SHEET(target) && std::ranges::any_of(target->filters, is_in_the_way))
+        going.clear();
+    return going;
+}
+
+static std::vector<QdlFilterLoss> saved(const std::vector<FilterMove> &filters)
+{
+    std::vector<QdlFilterLoss> all;
+    for (const FilterMove &move : filters)
+        all.push_back(qdl_filter_save(move.filter));
+    return all;
+}
+
+static void follow_cells(const std::vector<FilterMove> &filters, Sheet *target)
+{
+    for (const auto &[filter, place, last_row] : filters)
+        qdl_filter_move(filter, target, place, last_row);
+}
+
 Outcome CmdMoves::redo(WorkbookControl *wbc)
 {
-    for (size_t i = 0; i < moves.size(); ++i)
-        if (refused(moves[i]->redo(wbc))) {
-            while (i > 0)
-                (void)moves[--i]->undo(wbc);
-            return Outcome::REFUSED;
-        }
+    const bool has_origin = IS_SHEET(origin_sheet);
+    // A filter stays with rows that are hidden: those that don't move, or its own heading, to which somebody went by its name.
+    const auto stays = [&](const QdlFilter *filter) {
+        int moved = 0;
+        for (const QdlExprRelocateInfo &run : runs)
+            if (Range part = filter->r; range_overlap(&part, &run.origin)) {
+                range_intersection(&part, &part, &run.origin);
+                moved += range_height(&part);
+            }
+        return moved < range_height(&filter->r) ||
+               (filter->is_active && sheet_row_is_filtered(filter->sheet, filter->r.start.row));
+    };
+    const std::vector<FilterMove> going = has_origin ? filters_going(runs, origin, stays) : std::vector<FilterMove>();
+    if (has_origin)
+        taken = saved(going);
+    staying.clear();
+    for (const QdlFilter *filter : sheet->filters)
+        if (std::ranges::find(going, filter, &FilterMove::filter) == going.end())
+            staying.push_back(filter->r.start);
+
+    if (refused(CmdParts::redo(wbc)))
+        return Outcome::REFUSED;
     rejoin();
+    if (has_origin)
+        follow_cells(going, sheet);
+    else
+        sheet_filters_restore(sheet, taken);
+    other_sheet_changed(runs.front());
     if (move_selection)
         select_range(wbc, sheet, destination);
     return Outcome::DONE;
@@ -365,31 +465,44 @@ Outcome CmdMoves::redo(WorkbookControl *wbc)
 
 Outcome CmdMoves::undo(WorkbookControl *wbc)
 {
+    std::vector<QdlExprRelocateInfo> back;
+    std::ranges::transform(runs, std::back_inserter(back), way_back);
+    const std::vector<FilterMove> going = filters_going(back, destination, [&](const QdlFilter *filter) {
+        return std::ranges::find(staying, filter->r.start) != staying.end();
+    });
+
     part_again();
-    for (size_t i = moves.size(); i-- > 0;)
-        if (refused(moves[i]->undo(wbc))) {
-            while (++i < moves.size())
-                (void)moves[i]->redo(wbc);
-            rejoin();
-            return Outcome::REFUSED;
-        }
-    if (move_selection && IS_SHEET(origin_sheet))
+    if (refused(CmdParts::undo(wbc))) {
+        rejoin();
+        return Outcome::REFUSED;
+    }
+    const bool has_origin = IS_SHEET(origin_sheet);
+    if (has_origin)
+        follow_cells(going, origin_sheet);
+    else
+        sheet_filters_end(sheet, taken = saved(going));
+    other_sheet_changed(runs.front());
+    if (move_selection && has_origin)
         select_range(wbc, origin_sheet, origin);
     return Outcome::DONE;
 }
 
 std::shared_ptr<QdlCommand> CmdMoves::part_of_other_workbook()
 {
-    auto rest = std::make_shared<CmdMoves>();
-    for (const auto &move : moves)
+    auto filters = std::make_shared<CmdTakeFilters>();
+    filters->sheet = origin_sheet;
+    filters->taken = std::move(taken);
+    auto rest = std::make_shared<CmdParts>();
+    rest->sheet = origin_sheet;
+    rest->descriptor = descriptor;
+    rest->parts.push_back(std::move(filters));
+    for (const auto &move : parts)
         if (auto part = move->part_of_other_workbook()) {
-            rest->sheet = part->sheet;
             rest->changed_cells.insert(rest->changed_cells.end(), part->changed_cells.begin(),
                                        part->changed_cells.end());
-            rest->moves.push_back(std::move(part));
+            rest->parts.push_back(std::move(part));
         }
-    rest->descriptor = descriptor;
-    return rest->moves.empty() ? nullptr : rest;
+    return rest->changed_cells.empty() ? nullptr : rest;
 }
 
 // A move for each run of rows that goes on as one where a filter hides rows on the way, in an order in which none arrives upon
@@ -434,11 +547,10 @@ static std::unique_ptr<CmdPasteCut> new_move(const QdlExprRelocateInfo &info, co
         range_union(&destination, &destination, left_out);
         cmd->emptied = destination;
     }
-    cmd->changed_cells = {{info.target_sheet, {destination}, GUARD_ALL, FILTERED_INCLUDED},
-                          {info.origin_sheet, {info.origin}, GUARD_ALL, FILTERED_INCLUDED}};
-    cmd->brings_styles = true;
-    if (info.origin_sheet == info.target_sheet)
-        cmd->changed_cells.front().moving = info.origin;
+    // Moving down or up, hidden cells would come to stand beside others.
+    const FilteredRows filtered = shift && !shift->is_cols ? FILTERED_REFUSED : FILTERED_INCLUDED;
+    cmd->changed_cells = {{info.target_sheet, {destination}, GUARD_ALL, filtered},
+                          {info.origin_sheet, {info.origin}, GUARD_ALL, filtered}};
     cmd->info = info;
     if (shift)
         cmd->shift.emplace(*shift);
@@ -457,9 +569,9 @@ static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocate
     all->destination = destination_of(runs.front());
     all->brings_styles = true;
     for (const QdlExprRelocateInfo &run : runs) {
-        Range beside;
-        if (left_out)
-            beside = {{left_out->start.col, run.origin.start.row}, {left_out->end.col, run.origin.end.row}};
+        Range beside = left_out ? *left_out : Range();
+        if (shift && shift->is_cols)
+            beside = {{beside.start.col, run.origin.start.row}, {beside.end.col, run.origin.end.row}};
         auto move = new_move(run, shift, left_out ? &beside : nullptr, descriptor);
         if (run.origin_sheet == run.target_sheet)
             move->changed_cells.front().moving = whole;
@@ -468,10 +580,10 @@ static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocate
         all->sheet = move->sheet;
         all->other_sheet = move->other_sheet;
         all->changed_cells.insert(all->changed_cells.end(), move->changed_cells.begin(), move->changed_cells.end());
-        all->moves.push_back(std::move(move));
+        all->parts.push_back(std::move(move));
     }
-    if (!shift)
-        all->runs = runs;
+    all->runs = runs;
+    all->parts_ranges = !shift && (runs.size() > 1 || !(runs.front().origin == whole));
     std::ranges::sort(all->runs, {}, [](const QdlExprRelocateInfo &run) { return run.origin.start.row; });
     all->descriptor = descriptor;
     return command_push_undo(wbc, std::move(all));
@@ -507,14 +619,12 @@ static Outcome move_seen(WorkbookControl *wbc, const QdlExprRelocateInfo &info, 
         !command_may(wbc, text_printf(_("A filter hides cells of %s that hold something. Replace them?"),
                                       cmd_range_name(info.target_sheet, &destination).c_str())))
         return Outcome::REFUSED;
-    const std::vector<QdlExprRelocateInfo> runs = keeps_rows ? std::vector{info} : runs_to_move(info);
+    std::vector<QdlExprRelocateInfo> runs = keeps_rows ? std::vector{info} : runs_to_move(info);
     if (runs.empty())
         return command_refuse_beyond_sheet(wbc, title);
-    if (runs.size() > 1 || !(runs.front().origin == info.origin))
-        return move_runs(wbc, runs, info.origin, shift, move_selection, left_out, title);
-    auto cmd = new_move(info, shift, left_out, title);
-    cmd->move_selection = move_selection;
-    return command_push_undo(wbc, std::move(cmd));
+    if (runs.size() == 1 && runs.front().origin == info.origin) // also to a hidden place, by its name
+        runs = {info};
+    return move_runs(wbc, runs, info.origin, shift, move_selection, left_out, title);
 }
 
 Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection,
@@ -553,12 +663,8 @@ static Outcome shift_cells(WorkbookControl *wbc, Sheet *sheet, const Range &orig
     const Range between = cols ? Range{{before.end.col + 1, origin.start.row}, {behind.start.col - 1, origin.end.row}}
                                : Range{{origin.start.col, before.end.row + 1}, {origin.end.col, behind.start.row - 1}};
     const Range *left_out = range_valid(&between) ? &between : nullptr;
-    if (cols)
-        return move_seen(wbc, info, &shift, false, left_out, descriptor);
-    auto cmd = new_move(info, &shift, left_out, descriptor);
-    for (ChangedCells &cells : cmd->changed_cells) // hidden cells would come to stand beside others
-        cells.filtered = FILTERED_REFUSED;
-    return command_push_undo(wbc, std::move(cmd));
+    return cols ? move_seen(wbc, info, &shift, false, left_out, descriptor)
+                : move_runs(wbc, {info}, origin, &shift, false, left_out, descriptor);
 }
 
 Outcome cmd_shift_rows(WorkbookControl *wbc, Sheet *sheet, int col, int start_row, int end_row, int count)

@@ -190,7 +190,9 @@ Range qdl_filter_table(const QdlFilter *filter, bool with_totals)
     Range table = filter->r, block = table;
     const auto goes_on = [&] {
         const Range next = {{table.start.col, block.end.row + 1}, {table.end.col, block.end.row + 1}};
-        return next.end.row < SHEET_MAX_ROWS && sheet_has_cell(filter->sheet, next, is_occupied);
+        const auto has_it = [&](const QdlFilter *other) { return qdl_filter_overlaps_range(other, &next); };
+        return next.end.row < SHEET_MAX_ROWS && sheet_has_cell(filter->sheet, next, is_occupied) &&
+               std::ranges::none_of(filter->sheet->filters, has_it);
     };
     while (goes_on())
         ++block.end.row;
@@ -199,6 +201,11 @@ Range qdl_filter_table(const QdlFilter *filter, bool with_totals)
     if (with_totals && table.end.row == end)
         table.end.row = block.end.row;
     return table;
+}
+
+static CellPos header_of(const QdlFilter *filter)
+{
+    return filter->r.start;
 }
 
 static int first_data_row(const QdlFilter *filter)
@@ -211,13 +218,17 @@ static bool has_data_rows(const QdlFilter *filter)
     return first_data_row(filter) <= filter->r.end.row;
 }
 
-// Hides the data rows whose cell, which may be null, fails: also those that a person hides, who may show them later.
-template <class Predicate>
-static void hide_unless(const QdlFilter *filter, int col, Predicate &&passes)
+static ColRowIndex data_rows(const QdlFilter *filter)
 {
-    Sheet *sheet = filter->sheet;
+    return {first_data_row(filter), filter->r.end.row};
+}
+
+// Hides of these data rows those whose cell, which may be null, fails: also those that a person hides, who may show them later.
+template <class Predicate>
+static void hide_unless(Sheet *sheet, const ColRowIndex &rows, int col, Predicate &&passes)
+{
     PassingCell passing;
-    for (int row = first_data_row(filter); row <= filter->r.end.row; ++row)
+    for (int row = rows.first; row <= rows.last; ++row)
         if (!sheet_row_get_info(sheet, row)->filtered && !passes(sheet_cell_look(sheet, col, row, passing)))
             rows_set_filtered(sheet, row, row, true, true);
 }
@@ -234,16 +245,16 @@ static std::vector<const Cell *> shown_cells(const QdlFilter *filter, int col)
     return cells;
 }
 
-static void apply_comparison(const QdlFilter *filter, const QdlFilterCondition &cond, int col)
+static void apply_comparison(const QdlFilter *filter, const ColRowIndex &rows, const QdlFilterCondition &cond, int col)
 {
     const QdlDateConventions *date_conv = workbook_date_conv(filter->sheet->workbook);
     Test first(cond.op[0], cond.value[0].get(), date_conv);
     if (cond.op[1] == FILTER_OP_NONE) {
-        hide_unless(filter, col, [&](const Cell *cell) { return first.holds(cell); });
+        hide_unless(filter->sheet, rows, col, [&](const Cell *cell) { return first.holds(cell); });
         return;
     }
     Test second(cond.op[1], cond.value[1].get(), date_conv);
-    hide_unless(filter, col, [&](const Cell *cell) {
+    hide_unless(filter->sheet, rows, col, [&](const Cell *cell) {
         return cond.is_and ? first.holds(cell) && second.holds(cell) : first.holds(cell) || second.holds(cell);
     });
 }
@@ -264,7 +275,8 @@ static void apply_extreme_items(const QdlFilter *filter, const QdlFilterConditio
     });
     cells.resize(count);
     std::ranges::sort(cells);
-    hide_unless(filter, col, [&](const Cell *cell) { return std::ranges::binary_search(cells, cell); });
+    hide_unless(filter->sheet, data_rows(filter), col,
+                [&](const Cell *cell) { return std::ranges::binary_search(cells, cell); });
 }
 
 // A share of the span between the smallest and the largest number, not of the rows.
@@ -281,7 +293,7 @@ static void apply_extreme_percent(const QdlFilter *filter, const QdlFilterCondit
         high = low + band;
     else
         low = high - band;
-    hide_unless(filter, col, [&](const Cell *cell) {
+    hide_unless(filter->sheet, data_rows(filter), col, [&](const Cell *cell) {
         if (!cell || !cell_is_number(cell))
             return false;
         const double x = value_get_as_float(cell->value);
@@ -289,7 +301,8 @@ static void apply_extreme_percent(const QdlFilter *filter, const QdlFilterCondit
     });
 }
 
-static void apply(const QdlFilter *filter, unsigned i)
+// Judges these of its rows, or all where they are measured by each other.
+static void apply(const QdlFilter *filter, unsigned i, const ColRowIndex &rows)
 {
     const QdlFilterCondition *cond = filter->fields[i]->cond.get();
     if (!has_data_rows(filter) || !cond || cond->op[0] == FILTER_OP_NONE)
@@ -298,9 +311,10 @@ static void apply(const QdlFilter *filter, unsigned i)
     sheet_each_record(filter->sheet, {{col, first_data_row(filter)}, {col, filter->r.end.row}}, cell_bring_up_to_date);
     const QdlFilterOp op = cond->op[0];
     if (op >= FILTER_OP_EQUAL && op <= FILTER_OP_NOT_EQUAL)
-        apply_comparison(filter, *cond, col);
+        apply_comparison(filter, rows, *cond, col);
     else if (op == FILTER_OP_BLANKS || op == FILTER_OP_NON_BLANKS)
-        hide_unless(filter, col, [&](const Cell *cell) { return cell_is_blank(cell) == (op == FILTER_OP_BLANKS); });
+        hide_unless(filter->sheet, rows, col,
+                    [&](const Cell *cell) { return cell_is_blank(cell) == (op == FILTER_OP_BLANKS); });
     else if (op == FILTER_OP_TOP_N || op == FILTER_OP_BOTTOM_N)
         apply_extreme_items(filter, *cond, col, op == FILTER_OP_BOTTOM_N);
     else if (op == FILTER_OP_TOP_N_PERCENT || op == FILTER_OP_BOTTOM_N_PERCENT)
@@ -324,29 +338,51 @@ void sheet_filtered_rows_changed(Sheet *sheet, int first_row, int last_row)
 static void filter_anew(Sheet *sheet, int first, int last)
 {
     rows_set_filtered(sheet, first, last, false, false);
-    std::vector<const QdlFilter *> filters;
+    std::vector<std::pair<const QdlFilter *, ColRowIndex>> filters;
     for (const QdlFilter *filter : sheet->filters)
-        if (const int start = std::max(first, first_data_row(filter)), end = std::min(last, filter->r.end.row);
-            filter->is_active && start <= end) {
-            rows_set_filtered(sheet, start, end, true, false);
-            filters.push_back(filter);
+        if (const ColRowIndex rows = {std::max(first, first_data_row(filter)), std::min(last, filter->r.end.row)};
+            filter->is_active && rows.first <= rows.last) {
+            rows_set_filtered(sheet, rows.first, rows.last, true, false);
+            filters.push_back({filter, rows});
         }
-    for (const QdlFilter *filter : filters)
+    for (const auto &[filter, rows] : filters)
         for (unsigned i = 0; i < filter->fields.size(); ++i)
-            apply(filter, i);
+            apply(filter, i, rows);
     sheet_filtered_rows_changed(sheet, first, last);
 }
 
-// Its rows belong to it while it has a condition. A file may have said already which of them it hides. Whoever takes the last
-// condition away filters them anew.
+// Its rows belong to it while it has a condition. A file, or another filter, has said already which of them are hidden.
+static void mark_rows(const QdlFilter *filter)
+{
+    for (int row = first_data_row(filter); filter->is_active && row <= filter->r.end.row; ++row)
+        rows_set_filtered(filter->sheet, row, row, true, sheet_row_get_info(filter->sheet, row)->filtered);
+}
+
+// It isn't in the sheet's list any more. Rows that another filter has, too, stay as they are.
+static void release_rows(const QdlFilter *filter)
+{
+    Sheet *sheet = filter->sheet;
+    const auto has_another = [&](int row) {
+        return (sheet->has_filtered_rows && sheet_row_get_info(sheet, row)->filtered) ||
+               std::ranges::any_of(sheet->filters, [&](const QdlFilter *other) {
+                   return other->is_active && first_data_row(other) <= row && row <= other->r.end.row;
+               });
+    };
+    for (int row = first_data_row(filter); filter->is_active && row <= filter->r.end.row; ++row)
+        if (!has_another(row))
+            rows_set_filtered(sheet, row, row, false, false);
+    if (filter->is_active)
+        sheet_filtered_rows_changed(sheet, first_data_row(filter), filter->r.end.row);
+}
+
+// Whoever takes the last condition away filters its rows anew.
 static void update_activity(QdlFilter *filter)
 {
     const bool is_active = std::ranges::any_of(filter->fields, [](const auto &field) { return bool(field->cond); });
     if (std::exchange(filter->is_active, is_active) == is_active)
         return;
     filter->sheet->priv.filters_changed = true;
-    for (int row = first_data_row(filter); is_active && row <= filter->r.end.row; ++row)
-        rows_set_filtered(filter->sheet, row, row, true, sheet_row_get_info(filter->sheet, row)->filtered);
+    mark_rows(filter);
 }
 
 // ---- Buttons
@@ -358,18 +394,27 @@ GType qdl_filter_field_get_type()
     return type;
 }
 
-static Ref<QdlFilterField> add_field(QdlFilter *filter, int col)
+static void place_field(QdlFilterField *field, int col)
 {
-    Ref field(static_cast<QdlFilterField *>(g_object_new(qdl_filter_field_get_type(), nullptr)));
-    field->filter = filter;
-    field->flags &= ~SO_FLAG_MOVES_WITH_CELLS;
+    const QdlFilter *filter = field->filter;
     static constexpr int whole_cell[] = {SO_ANCHOR_FROM_START, SO_ANCHOR_FROM_START, SO_ANCHOR_FROM_END,
                                          SO_ANCHOR_FROM_END};
     const Range header = {{col, filter->r.start.row}, {col, filter->r.start.row}};
     SheetObjectAnchor anchor;
     sheet_object_anchor_init(&anchor, &header, nullptr, whole_cell, SO_DIR_DOWN_RIGHT);
-    sheet_object_set_anchor(field.get(), &anchor);
-    (void)sheet_object_set_sheet(field.get(), filter->sheet);
+    if (field->sheet && field->sheet != filter->sheet)
+        (void)sheet_object_clear_sheet(field);
+    sheet_object_set_anchor(field, &anchor);
+    if (!field->sheet)
+        (void)sheet_object_set_sheet(field, filter->sheet);
+}
+
+static Ref<QdlFilterField> add_field(QdlFilter *filter, int col)
+{
+    Ref field(static_cast<QdlFilterField *>(g_object_new(qdl_filter_field_get_type(), nullptr)));
+    field->filter = filter;
+    field->flags &= ~SO_FLAG_MOVES_WITH_CELLS;
+    place_field(field.get(), col);
     return field;
 }
 
@@ -386,6 +431,22 @@ static int next_occupied_row(const QdlFilter *filter, int row)
             return is_occupied(cell);
         });
     return found;
+}
+
+static void join_list(QdlFilter *filter)
+{
+    Sheet *sheet = filter->sheet;
+    sheet->filters.insert(sheet->filters.begin(), filter);
+    sheet->priv.filters_changed = true;
+    sheet_set_dirty(sheet, true);
+}
+
+static void leave_list(QdlFilter *filter)
+{
+    Sheet *sheet = filter->sheet;
+    std::erase(sheet->filters, filter);
+    sheet->priv.filters_changed = true;
+    sheet_set_dirty(sheet, true);
 }
 
 static void find_next_below(QdlFilter *filter)
@@ -415,11 +476,17 @@ std::vector<QdlFilterNeighbour> filter_neighbours_save(const Workbook *wb)
 
 void filter_neighbours_restore(const std::vector<QdlFilterNeighbour> &neighbours)
 {
-    for (const auto &[sheet, header, next_below] : neighbours)
-        if (IS_SHEET(sheet))
-            for (QdlFilter *filter : sheet->filters)
-                if (filter->r.start == header) // it may have grown
-                    filter->next_below = next_occupied_row(filter, std::max(next_below, filter->r.end.row + 1));
+    for (const auto &[sheet, header, next_below] : neighbours) {
+        if (!IS_SHEET(sheet))
+            continue;
+        const auto end = sheet->filters.end();
+        const auto found = std::ranges::find(sheet->filters, header, header_of);
+        if (found == end)
+            continue;
+        QdlFilter *filter = *found; // it may have grown
+        filter->next_below = next_occupied_row(filter, std::max(next_below, filter->r.end.row + 1));
+        std::rotate(found, found + 1, end); // one after the other, behind those that are new
+    }
 }
 
 QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)
@@ -430,9 +497,7 @@ QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)
     for (int col = r->start.col; col <= r->end.col; ++col)
         filter->fields.push_back(add_field(filter, col));
     find_next_below(filter);
-    sheet->filters.insert(sheet->filters.begin(), filter);
-    sheet->priv.filters_changed = true;
-    sheet_set_dirty(sheet, true);
+    join_list(filter);
     return filter;
 }
 
@@ -451,12 +516,9 @@ void qdl_filter_remove(QdlFilter *filter)
 {
     g_return_if_fail(filter != nullptr);
     g_return_if_fail(filter->sheet != nullptr);
-    Sheet *sheet = filter->sheet;
-    sheet->priv.filters_changed = true;
-    sheet_set_dirty(sheet, true);
-    std::erase(sheet->filters, filter);
+    leave_list(filter);
     if (filter->is_active) // without a condition it has hidden none
-        filter_anew(sheet, first_data_row(filter), filter->r.end.row);
+        filter_anew(filter->sheet, first_data_row(filter), filter->r.end.row);
 }
 
 const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsigned i)
@@ -484,7 +546,7 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
     if (apply_it ? can_show_more : was_active && !filter->is_active) {
         filter_anew(filter->sheet, first_data_row(filter), filter->r.end.row);
     } else if (apply_it) {
-        apply(filter, i);
+        apply(filter, i, data_rows(filter));
         sheet_filtered_rows_changed(filter->sheet, first_data_row(filter), filter->r.end.row);
     }
     if (apply_it)
@@ -660,9 +722,9 @@ void sheet_filters_copy(const Sheet *source, Sheet *copy)
     copy->has_filtered_rows = source->has_filtered_rows;
 }
 
-static QdlFilterLoss loss_of(const QdlFilter *filter, size_t place, const std::optional<Range> &rest)
+static QdlFilterLoss loss_of(const QdlFilter *filter, const std::optional<Range> &rest)
 {
-    QdlFilterLoss loss = {place, filter->r, rest, {}, {}};
+    QdlFilterLoss loss = {filter->r, rest, {}, {}};
     if (has_data_rows(filter))
         loss.rows = colrow_get_states(filter->sheet, false, first_data_row(filter), filter->r.end.row);
     for (const Ref<QdlFilterField> &field : filter->fields)
@@ -674,11 +736,10 @@ std::vector<QdlFilterLoss> sheet_filters_end_conditions(Sheet *sheet, int first_
 {
     g_return_val_if_fail(IS_SHEET(sheet), std::vector<QdlFilterLoss>());
     std::vector<QdlFilterLoss> losses;
-    for (size_t place = 0; place < sheet->filters.size(); ++place) {
-        QdlFilter *filter = sheet->filters[place];
+    for (QdlFilter *filter : sheet->filters) {
         if (!filter->is_active || filter->r.end.row < first_row || last_row < first_data_row(filter))
             continue;
-        losses.push_back(loss_of(filter, place, filter->r));
+        losses.push_back(loss_of(filter, filter->r));
         for (unsigned i = 0; i < filter->fields.size(); ++i)
             qdl_filter_set_condition(filter, i, nullptr, false);
     }
@@ -689,8 +750,7 @@ std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowSh
 {
     const ColRowShift reverse = shift.reverse();
     std::vector<QdlFilterLoss> losses;
-    for (size_t place = 0; place < sheet->filters.size(); ++place) {
-        const QdlFilter *filter = sheet->filters[place];
+    for (const QdlFilter *filter : sheet->filters) {
         std::optional<Range> rest = loses_header(filter, shift) ? std::nullopt : follow(filter->r, shift);
         if (rest)
             rest = follow(*rest, reverse);
@@ -700,22 +760,21 @@ std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowSh
                 shift.offset(filter->r.start.col + i) == ColRowShift::GONE && filter->fields[size_t(i)]->cond;
         if (rest && *rest == filter->r && !loses_condition)
             continue;
-        losses.push_back(loss_of(filter, place, rest));
+        losses.push_back(loss_of(filter, rest));
     }
     return losses;
 }
 
 static void end_filter(QdlFilter *filter)
 {
-    qdl_filter_remove(filter);
+    leave_list(filter);
+    release_rows(filter);
     qdl_filter_free(filter);
 }
 
 static void bring_back(Sheet *sheet, const QdlFilterLoss &loss)
 {
     QdlFilter *filter = qdl_filter_new(sheet, &loss.r);
-    const auto first = sheet->filters.begin();
-    std::rotate(first, first + 1, first + ptrdiff_t(std::min(loss.place + 1, sheet->filters.size())));
     for (unsigned i = 0; i < loss.conditions.size(); ++i)
         qdl_filter_set_condition(filter, i, copy_of(loss.conditions[i].get()), false);
     rows_restore_filtered(sheet, first_data_row(filter), loss.rows);
@@ -756,23 +815,35 @@ std::vector<QdlFilter *> sheet_filters_within(const Sheet *sheet, const Range &c
     return filters;
 }
 
-void sheet_filters_move(const std::vector<QdlFilter *> &filters, Sheet *target, int cols, int rows)
+QdlFilterLoss qdl_filter_save(const QdlFilter *filter)
+{
+    return loss_of(filter, {});
+}
+
+void sheet_filters_end(Sheet *sheet, const std::vector<QdlFilterLoss> &saved)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    for (QdlFilter *filter : std::vector(sheet->filters))
+        if (std::ranges::find(saved, header_of(filter), [](const QdlFilterLoss &loss) { return loss.r.start; }) !=
+            saved.end())
+            end_filter(filter);
+}
+
+void qdl_filter_move(QdlFilter *filter, Sheet *target, const Range &place, int last_row)
 {
     g_return_if_fail(IS_SHEET(target));
-    std::vector<QdlFilterLoss> moving;
-    for (const QdlFilter *filter : filters) {
-        const auto &all = filter->sheet->filters;
-        moving.push_back(loss_of(filter, size_t(std::ranges::find(all, filter) - all.begin()), {}));
-        (void)range_translate(&moving.back().r, cols, rows);
-    }
-    const auto is_in_the_way = [&](const QdlFilter *other) {
-        return std::ranges::find(filters, other) == filters.end() &&
-               std::ranges::any_of(
-                   moving, [&](const QdlFilterLoss &filter) { return qdl_filter_overlaps_range(other, &filter.r); });
-    };
-    if (std::ranges::any_of(target->filters, is_in_the_way))
+    const bool is_sideways = target == filter->sheet && place.start.row == filter->r.start.row;
+    leave_list(filter);
+    if (!is_sideways)
+        release_rows(filter);
+    filter->sheet = target;
+    filter->r = place;
+    for (size_t i = 0; i < filter->fields.size(); ++i)
+        place_field(filter->fields[i].get(), place.start.col + int(i));
+    filter->next_below = next_occupied_row(filter, last_row + 1);
+    join_list(filter);
+    if (is_sideways || !filter->is_active)
         return;
-    std::ranges::for_each(filters, end_filter);
-    for (const QdlFilterLoss &filter : moving)
-        bring_back(target, filter);
+    mark_rows(filter);
+    sheet_filtered_rows_changed(target, first_data_row(filter), place.end.row);
 }

@@ -89,7 +89,8 @@ void sheet_show_filtered(Sheet *sheet);
 void sheet_filters_find_next_below(const Sheet *sheet); // when the cells of a file come after its filters
 void sheet_filters_look_below(const Sheet *sheet); // what stood there may be gone, and the table goes on to the next
 
-// Where each filter's table ended before a command, whose undo brings back also what it took away there.
+// The filters before a command, in their order, and where the table of each ended: its undo brings back also what it took away
+// there.
 struct QdlFilterNeighbour {
     Sheet *sheet;
     CellPos header;
@@ -102,10 +103,9 @@ bool sheet_is_filtered(const Sheet *sheet); // a condition is in force, or an ad
 void sheet_filters_apply(Sheet *sheet);     // once more: the cells have changed
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
-// What inserting or deleting columns or rows is going to take from a filter: its end, some of its range, or a condition. The
-// reverse alone doesn't bring that back.
+// What a command is going to take from a filter: its end, some of its range, or a condition. The reverse alone doesn't bring that
+// back.
 struct QdlFilterLoss {
-    size_t place; // in the sheet's list
     Range r;
     std::optional<Range> rest;                    // what the reverse leaves; none when the filter ends
     std::vector<OwnedFilterCondition> conditions; // for each column, or null
@@ -117,10 +117,14 @@ std::vector<QdlFilterLoss> sheet_filters_end_conditions(Sheet *sheet, int first_
 // After the reverse. A filter that a person has made or removed meanwhile is left at that.
 void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses);
 
-// A filter goes with its table: before cells move, those whose whole table is among them; afterwards, how far these went. One that
-// stands in the way keeps its place, and they theirs.
+// Filters whose whole table is among these cells.
 std::vector<QdlFilter *> sheet_filters_within(const Sheet *sheet, const Range &cells);
-void sheet_filters_move(const std::vector<QdlFilter *> &filters, Sheet *target, int cols, int rows);
+// Follows its table, whose cells have moved and end at `last_row`, with those that were added. Every row stays hidden or seen as it
+// is, but for those that no filter has any more.
+void qdl_filter_move(QdlFilter *filter, Sheet *target, const Range &place, int last_row);
+// For when it can't come back by itself, since the workbook where it went has closed.
+QdlFilterLoss qdl_filter_save(const QdlFilter *filter);
+void sheet_filters_end(Sheet *sheet, const std::vector<QdlFilterLoss> &saved); // the reverse of sheet_filters_restore
 
 void sheet_filters_copy(const Sheet *source, Sheet *copy); // onto one that has the same cells and rows
 // Makes the range the table in which it begins, without the totals right below.

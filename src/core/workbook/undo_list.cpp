@@ -54,10 +54,16 @@ void workbook_forget_commands(Workbook *wb, bool is_undo, size_t kept)
         if (!is_undo) {
             workbook_forget_commands(other, false, newer); // what followed it would be redone on other cells
         } else {
-            if (std::shared_ptr<QdlCommand> rest = cmd->part_of_other_workbook())
+            if (std::shared_ptr<QdlCommand> rest = cmd->part_of_other_workbook()) {
+                std::ranges::copy_if(cmd->filter_neighbours, std::back_inserter(rest->filter_neighbours),
+                                     [&](const QdlFilterNeighbour &filter) {
+                                         return IS_SHEET(filter.sheet) && filter.sheet->workbook == other;
+                                     });
+                rest->filters_differ = cmd->filters_differ;
                 *place = std::move(rest);
-            else
+            } else {
                 theirs.erase(place);
+            }
             if (other->steps_from_saved > newer)
                 other->steps_from_saved.reset();
         }

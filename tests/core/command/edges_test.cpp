@@ -712,9 +712,11 @@ TEST(Moving, OutlivesTheOtherWorkbook)
         TestBook source("5 | =A1*2");
         const CellPos a1 = {0, 0};
         cell_set_comment(source.sheet(), &a1, "Ann", "moves along");
+        const Range table = {{0, 0}, {1, 0}};
+        qdl_filter_new(source.sheet(), &table);
         source.keep_in(folder.write("source", "has the cells"));
         const QdlExprRelocateInfo info = {
-            .origin = {{0, 0}, {1, 0}}, .origin_sheet = source.sheet(), .target_sheet = target.sheet()};
+            .origin = table, .origin_sheet = source.sheet(), .target_sheet = target.sheet()};
         EXPECT_FALSE(refused(cmd_paste_cut(target.wbc, &info, true, nullptr)));
         EXPECT_EQ(source.cell("A1"), nullptr);
     }

@@ -293,6 +293,107 @@ TEST(Filter, GoesWithItsTable)
     EXPECT_EQ(state(book.sheet("Sheet1")), "A1:B3 -x");
 }
 
+// "List!A1:B4 -x Other!C1:C2 -": all filters.
+static std::string places(const TestBook &book)
+{
+    std::string all;
+    for (const Sheet *sheet : book.wb->sheets)
+        for (const QdlFilter *filter : sheet->filters) {
+            all += (all.empty() ? "" : " ") + sheet->name_unquoted + "!" + range_name(&filter->r) + " ";
+            for (const Ref<QdlFilterField> &field : filter->fields)
+                all += field->cond ? "x" : "-";
+        }
+    return all;
+}
+
+TEST(Filter, ComesBackWithItsTable)
+{
+    const char *lists = "[List]\na | b\n1 | 1\n2 | 1\n3 | 1\n[Other]\nc\n1\n2\n1\n1\n1\n1\n1";
+    const struct {
+        const char *what;
+        struct {
+            const char *place, *text; // that its last column is to hold
+        } filters[2];
+        const char *cells, *target, *places, *shown;
+        const char *chosen; // the places after the next condition
+        // clang-format off
+    } cases[] = {
+        {"with rows added since", {{"List!A1:B4", "1"}}, "A1:B6", "List!D1",
+         "List!D1:E4 -x", "1 2 3 4 5 6 7 8", "List!D1:E6 xx"},
+        {"to another sheet", {{"List!A1:B4", "1"}}, "A1:B6", "Other!D3",
+         "Other!D3:E6 -x", "1 2 3 4 5 6 7 8", "Other!D3:E8 xx"},
+        {"where another one lies", {{"List!A1:B4"}, {"List!E6:F8"}}, "A1:B9", "List!E1",
+         "List!E1:F4 -- List!E6:F8 --", "1 2 3 4 5 6 7 8", "List!E1:F5 x- List!E6:F8 --"},
+        {"from beside another one", {{"List!A1:B4", "1"}, {"List!D1:E4"}}, "D1:E4", "Other!D1",
+         "List!A1:B4 -x Other!D1:E4 --", "1 2 3 4 5 6 7 8", "List!A1:B4 -x Other!D1:E4 x-"},
+        {"among rows that another one hides", {{"List!A1:B4", "1"}, {"Other!A1:A8", "1"}}, "A1:B6", "Other!D1",
+         "Other!D1:E5 -x Other!A1:A8 x", "1 2 4 5 6 7 8", "Other!D1:E7 xx Other!A1:A8 x"},
+        {"onto a hidden row", {{"List!A1:B4"}, {"Other!A1:A8", "1"}}, "A1:B6", "Other!D3",
+         "Other!D3:E6 -- Other!A1:A8 x", "1 2 4 5 6 7 8", "Other!D3:E8 x- Other!A1:A8 x"},
+    };
+    // clang-format on
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        TestBook book(lists);
+        const auto split = [&](const std::string &place) {
+            const size_t mark = place.find('!');
+            return std::pair(book.sheet(place.substr(0, mark).c_str()), area(place.c_str() + mark + 1));
+        };
+        for (const auto &[place, text] : c.filters)
+            if (place) {
+                const auto [sheet, table] = split(place);
+                QdlFilter *filter = qdl_filter_new(sheet, &table);
+                if (text)
+                    qdl_filter_set_condition(filter, unsigned(filter->fields.size()) - 1, text_is(text), true);
+            }
+        book.type("A5", "4");
+        book.type("A6", "5");
+        const std::string before = snapshot(book.wb);
+        cut(book, c.cells);
+        const auto [sheet, range] = split(c.target);
+        const PasteTarget pt = {sheet, range, PASTE_ALL};
+        cmd_paste(book.wbc, &pt);
+        EXPECT_EQ(places(book), c.places);
+        EXPECT_EQ(shown(sheet, 8), c.shown);
+        const std::string after = snapshot(book.wb);
+        for (int round = 0; round < 2; ++round) {
+            command_undo(book.wbc);
+            EXPECT_EQ(snapshot(book.wb), before);
+            command_redo(book.wbc);
+            EXPECT_EQ(snapshot(book.wb), after);
+        }
+        qdl_filter_set_condition(sheet->filters.front(), 0, text_is("9", FILTER_OP_NOT_EQUAL), true);
+        EXPECT_EQ(places(book), c.chosen);
+    }
+}
+
+TEST(Filter, ComesBackFromAWorkbookThatIsClosed)
+{
+    TestBook book("a | b\n1 | 1\n2 | 1");
+    qdl_filter_set_condition(filter_over(book.sheet(), "A1:B3"), 1, text_is("1"), true);
+    book.type("B4", "1");
+    book.type("B5", "2");
+    const std::string before = snapshot(book.wb);
+    {
+        TestBook other;
+        cut(book, "A1:B5");
+        paste(other, "C1");
+        EXPECT_EQ(places(other), "Sheet1!C1:D3 -x");
+        qdl_filter_set_condition(other.sheet()->filters.front(), 0, text_is("2"), true);
+    }
+    const std::string after = snapshot(book.wb);
+    for (int round = 0; round < 2; ++round) {
+        command_undo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), before);
+        command_redo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), after);
+    }
+    command_undo(book.wbc);
+    qdl_filter_set_condition(book.sheet()->filters.front(), 1, text_is("1"), true);
+    EXPECT_EQ(places(book), "Sheet1!A1:B5 -x");
+    EXPECT_EQ(shown(book.sheet(), 5), "1 2 3 4");
+}
+
 TEST(Filter, GuessesTheTableAroundACell)
 {
     const TestBook book(" | a | b | | empty | | gap\n | 1 | 2\n | 3 | | | | | 5\n\n | other");
@@ -660,6 +761,18 @@ TEST(Filter, LeavesAnotherTablesConditionInForce)
         EXPECT_EQ(shown(book.sheet(), 5), "1 3 4") << what;
         EXPECT_TRUE(sheet_row_get(book.sheet(), 1)->in_filter) << what;
     }
+}
+
+TEST(Filter, LeavesWhatWasTypedSinceInSightWhereAnotherGoes)
+{
+    TestBook book("a | b\n1 | 1\n2 | 1\n1 | 1");
+    qdl_filter_set_condition(filter_over(book.sheet(), "A1:A3"), 0, text_is("1"), true);
+    qdl_filter_set_condition(filter_over(book.sheet(), "B1:B4"), 0, text_is("1"), true);
+    book.type("B4", "2");
+    (void)cmd_delete_cols(book.wbc, book.sheet(), 0, 1);
+    EXPECT_EQ(shown(book.sheet(), 4), "1 2 3 4");
+    command_undo(book.wbc);
+    EXPECT_EQ(shown(book.sheet(), 4), "1 2 4");
 }
 
 TEST(Filter, GoesOnHidingInAGroupThatIsOpened)
