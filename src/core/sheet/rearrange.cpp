@@ -147,7 +147,8 @@ static void move_formats(Sheet *sheet, const Range &range, const Place &place, c
         return; // all that change places look the same
     // A frame around one row goes along.
     if (!lines_stay)
-        lines_stay = sheet_rows_have_same_lines(sheet, range);
+        lines_stay = (unit.row == rows || sheet_has_same_lines(sheet, range, true)) &&
+                     (unit.col == cols || sheet_has_same_lines(sheet, range, false));
     std::vector<std::pair<CellPos, StyleList>> moving;
     for (int row = range.start.row; row <= range.end.row; row += unit.row)
         for (int col = range.start.col; col <= range.end.col; col += unit.col)

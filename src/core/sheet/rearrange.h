@@ -29,7 +29,7 @@ struct Rearranged {
 };
 
 // `place`: where the cell at a position goes; no two to the same one. `format_unit`: how many columns and rows keep together, with
-// their formats; null: formats stay where they are. So do lines that all rows have.
+// their formats; null: formats stay where they are. So do the lines of a table of which no row, or column, has others than the rest.
 void sheet_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place, Rearranged &before,
                      const CellPos *format_unit);
 

@@ -69,29 +69,34 @@ void sheet_lines_restore(Sheet *sheet, const Range &range, const StyleList &befo
     }
 }
 
-// Of two neighbours, either may have the line between them.
-static const StyleBorder *line_between(const Sheet *sheet, const CellPos &first, const CellPos &second)
+// The line above a cell, or at its left. Of two neighbours, either may have it.
+static const StyleBorder *line_before(const Sheet *sheet, const CellPos &pos, bool above)
 {
-    const bool is_below = second.row > first.row;
-    const auto line_of = [&](const CellPos &pos, MStyleElementType side) -> const StyleBorder * {
-        const QdlStyle *style =
-            pos.col < 0 || pos.col >= SHEET_MAX_COLS ? nullptr : sheet_style_get(sheet, pos.col, pos.row);
+    const auto line_of = [&](int col, int row, MStyleElementType side) -> const StyleBorder * {
+        const bool is_there = col >= 0 && col < SHEET_MAX_COLS && row >= 0 && row < SHEET_MAX_ROWS;
+        const QdlStyle *style = is_there ? sheet_style_get(sheet, col, row) : nullptr;
         return style && style_has_line(style, side) ? mstyle_get_border(style, side) : nullptr;
     };
-    const StyleBorder *own = line_of(second, is_below ? MSTYLE_BORDER_TOP : MSTYLE_BORDER_LEFT);
-    return own ? own : line_of(first, is_below ? MSTYLE_BORDER_BOTTOM : MSTYLE_BORDER_RIGHT);
+    const StyleBorder *own = line_of(pos.col, pos.row, above ? MSTYLE_BORDER_TOP : MSTYLE_BORDER_LEFT);
+    return own     ? own
+           : above ? line_of(pos.col, pos.row - 1, MSTYLE_BORDER_BOTTOM)
+                   : line_of(pos.col - 1, pos.row, MSTYLE_BORDER_RIGHT);
 }
 
-bool sheet_rows_have_same_lines(const Sheet *sheet, const Range &range)
+bool sheet_has_same_lines(const Sheet *sheet, const Range &range, bool in_rows)
 {
     const auto &[start, end] = range;
-    for (int row = start.row + 1; row <= end.row; ++row)
-        for (int col = start.col; col <= end.col; ++col) {
-            const auto above = [&](int r) { return line_between(sheet, {col, r - 1}, {col, r}); };
-            const auto beside = [&](int c, int r) { return line_between(sheet, {c - 1, r}, {c, r}); };
-            if (!above(row) || above(row) != above(start.row + 1) || beside(col, row) != beside(col, start.row) ||
-                beside(col + 1, row) != beside(col + 1, start.row))
+    const int down = in_rows, right = !in_rows; // to the next one
+    for (int row = start.row + down; row <= end.row; ++row)
+        for (int col = start.col + right; col <= end.col; ++col) {
+            const auto [first_col, first_row] = in_rows ? CellPos{col, start.row} : CellPos{start.col, row};
+            const auto differ = [&](const CellPos &one, const CellPos &other, bool above) {
+                return line_before(sheet, one, above) != line_before(sheet, other, above);
+            };
+            if (differ({col, row}, {first_col + right, first_row + down}, in_rows) ||
+                differ({col, row}, {first_col, first_row}, !in_rows) ||
+                differ({col + down, row + right}, {first_col + down, first_row + right}, !in_rows))
                 return false;
         }
-    return start.row < end.row;
+    return true;
 }

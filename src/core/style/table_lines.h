@@ -28,5 +28,6 @@ bool style_has_line(const QdlStyle *style, MStyleElementType side);
 // Gives cells the lines again that they had before. Others that they have got since stay, but for those at the sides `all_at`.
 void sheet_lines_restore(Sheet *sheet, const Range &range, const StyleList &before,
                          std::initializer_list<MStyleElementType> all_at);
-// Whether there are lines between all rows, and all rows have the same.
-bool sheet_rows_have_same_lines(const Sheet *sheet, const Range &range);
+// Whether all rows of a range, or all columns, have the same lines beside them and between them, or none. The range's first and last
+// line may be others: they close the table.
+bool sheet_has_same_lines(const Sheet *sheet, const Range &range, bool in_rows);

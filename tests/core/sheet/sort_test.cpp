@@ -89,25 +89,32 @@ TEST(Sort, LeavesTheLinesOfATableAndTakesAFrameAlong)
 {
     const OwnedBorder thin(style_border_fetch(STYLE_BORDER_THIN, style_color_black(), STYLE_BORDER_HORIZONTAL)),
         thick(style_border_fetch(STYLE_BORDER_THICK, style_color_black(), STYLE_BORDER_HORIZONTAL));
-    const auto draw = [](Sheet *sheet, const Range &cells, StyleBorder *line, bool has_grid) {
-        StyleBorder *lines[STYLE_BORDER_EDGE_MAX] = {line, line, line, line};
-        if (has_grid)
+    enum Lines { BELOW, AROUND, GRID };
+    const auto draw = [](Sheet *sheet, const Range &cells, StyleBorder *line, Lines which) {
+        StyleBorder *lines[STYLE_BORDER_EDGE_MAX] = {};
+        lines[STYLE_BORDER_BOTTOM] = line;
+        if (which >= AROUND)
+            lines[STYLE_BORDER_TOP] = lines[STYLE_BORDER_LEFT] = lines[STYLE_BORDER_RIGHT] = line;
+        if (which == GRID)
             lines[STYLE_BORDER_HORIZ] = lines[STYLE_BORDER_VERT] = line;
         sheet_style_apply_border(sheet, &cells, lines);
     };
+    const Range heading = {{0, 0}, {2, 0}}, table = {{0, 0}, {2, 4}}, body = {{0, 1}, {2, 4}};
     const struct {
-        Range framed;      // besides the grid, or the heading
+        Range grid, marked;
+        Lines mark;
         const char *below; // each row, when they are sorted
-        bool has_grid = true;
-    } cases[] = {{{{0, 0}, {2, 0}}, "=----"},
-                 {{{0, 2}, {2, 2}}, nullptr},
-                 {{{0, 0}, {2, 4}}, "----="},
-                 {{{0, 1}, {2, 3}}, nullptr, false}}; // sorted, it has a line between all
-    for (const auto &[framed, below, has_grid] : cases) {
+    } cases[] = {{table, heading, AROUND, "=----"},
+                 {table, {{0, 2}, {2, 2}}, AROUND, nullptr},
+                 {table, table, AROUND, "----="},
+                 {heading, body, AROUND, "=   ="},
+                 {{{0, 0}, {1, 4}}, {{0, 4}, {1, 4}}, BELOW, "----="}, // the last column was typed beside it
+                 {heading, {{0, 1}, {2, 1}}, BELOW, "-   ="}};         // sorted, it looks like the table's
+    for (const auto &[grid, marked, mark, below] : cases) {
         const TestBook book("Name | n | x\nd | 1 | x\nc | 4 | x\nb | 3 | x\na | 5 | x");
         Sheet *sheet = book.sheet();
-        draw(sheet, {{0, 0}, {2, has_grid ? 4 : 0}}, thin.get(), has_grid);
-        draw(sheet, framed, thick.get(), false);
+        draw(sheet, grid, thin.get(), GRID);
+        draw(sheet, marked, thick.get(), mark);
         const auto lines = [&] {
             std::string seen;
             for (int i = 0; i < 5; ++i) {
@@ -120,12 +127,26 @@ TEST(Sort, LeavesTheLinesOfATableAndTakesAFrameAlong)
             return seen;
         };
         const std::string before = lines();
-        SortData data = {sheet, {{0, 1}, {2, has_grid ? 4 : 3}}, {{0, false, false}}, true, false};
+        SortData data = {sheet, body, {{0, false, false}}, true, false};
         const SortPermutation order = sort_contents(&data);
         EXPECT_TRUE(!below || lines() == below) << lines();
         sort_position(&data, sort_permute_invert(order));
         EXPECT_EQ(lines(), before);
     }
+}
+
+TEST(Sort, TakesTheLinesOfOneColumnAlong)
+{
+    const OwnedBorder thin(style_border_fetch(STYLE_BORDER_THIN, style_color_black(), STYLE_BORDER_VERTICAL));
+    const TestBook book("3 | 2 | 1\nx | y | z");
+    StyleBorder *sides[STYLE_BORDER_EDGE_MAX] = {};
+    sides[STYLE_BORDER_LEFT] = sides[STYLE_BORDER_RIGHT] = thin.get();
+    const Range first = {{0, 0}, {0, 1}};
+    sheet_style_apply_border(book.sheet(), &first, sides);
+    SortData data = {book.sheet(), {{0, 0}, {2, 1}}, {{0, false, false}}, false, false};
+    sort_contents(&data);
+    for (const auto &[col, line] : {std::pair(0, style_border_none()), {2, thin.get()}})
+        EXPECT_EQ(mstyle_get_border(sheet_style_get(book.sheet(), col, 1), MSTYLE_BORDER_LEFT), line) << col;
 }
 
 TEST(Sort, KnowsASecondHeadingBelowOneThatStandsAboveSeveral)
