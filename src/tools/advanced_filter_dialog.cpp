@@ -19,6 +19,8 @@ struct AdvancedFilterDialog : ToolDialogState {
 
 const char *AdvancedFilterDialog::obstacle()
 {
+    const bool in_place = gtk_toggle_button_get_active(gdao->inplace);
+    qdl_expr_entry_set_flags(input_entry, in_place ? QDL_EE_OWN_WORKBOOK : QdlExprEntryFlags(0), QDL_EE_OWN_WORKBOOK);
     const char *text = range_obstacle(input_entry, _("The list range is invalid."));
     if (!text)
         text = range_obstacle(input_entry_2, _("The criteria range is invalid."));

@@ -75,10 +75,8 @@ void GoalSeekDialog::put_back(OwnedRegion before)
 
 std::optional<Place> GoalSeekDialog::read_cell(QdlExprEntry *entry, const char *complaint)
 {
-    const std::optional<GlobalRange> cells = entry_range(entry, sheet);
-    Sheet *there = cells && cells->sheet ? cells->sheet : sheet;
-    if (cells && there->workbook == sheet->workbook)
-        return Place{there, cells->range.start};
+    if (const std::optional<GlobalRange> cells = entry_range(entry, sheet))
+        return Place{cells->sheet ? cells->sheet : sheet, cells->range.start};
     field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)), complaint);
     return {};
 }
@@ -215,7 +213,8 @@ static QdlExprEntry *add_entry(GoalSeekDialog *dialog, int row, const Range *r)
 {
     GtkWidget *entry = qdl_expr_entry_new(dialog->wbcg, true);
     qdl_expr_entry_set_flags(QDL_EXPR_ENTRY(entry),
-                             QDL_EE_SINGLE_RANGE | QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL,
+                             QDL_EE_SINGLE_RANGE | QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL |
+                                 QDL_EE_OWN_WORKBOOK,
                              QDL_EE_MASK);
     gtk_widget_set_hexpand(entry, true);
     gtk_grid_attach(GTK_GRID(dialog->widget("goal-table")), entry, 1, row, 1, 1);

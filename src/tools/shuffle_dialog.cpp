@@ -28,7 +28,7 @@ void dialog_shuffle(WorkbookControlGUI *wbcg)
 {
     auto *dialog = dialog_tool_new<ShuffleDialog>(wbcg, wb_control_cur_sheet(wbcg),
                                                   {"shuffle-dialog", "shuffle.ui", "Shuffling", "sect-data-modify"},
-                                                  QDL_EE_SINGLE_RANGE);
+                                                  QDL_EE_SINGLE_RANGE | QDL_EE_OWN_WORKBOOK);
     if (!dialog)
         return;
     dialog->tool_load_selection(false);

@@ -270,15 +270,15 @@ bool SortDialog::take_typed()
 
 void SortDialog::table_changed()
 {
-    Sheet *sheet = wbcg_cur_sheet(wbcg);
-    const OwnedValue value(qdl_expr_entry_parse_as_value(range, sheet));
+    Sheet *shown = wbcg_cur_sheet(wbcg);
+    const OwnedValue value(qdl_expr_entry_parse_as_value(range, shown));
     table.reset();
     keys.clear();
     Range r;
     if (value && range_init_value(&r, value.get())) {
         range_normalize(&r);
         Sheet *named = value->v_range.a.sheet;
-        table = {named ? named : sheet, r, !is_active("cell_sort_row_rb"), is_active("cell_sort_header_check")};
+        table = {named ? named : shown, r, !is_active("cell_sort_row_rb"), is_active("cell_sort_header_check")};
         if (table->is_cols)
             table->range = sort_table(table->sheet, r);
         std::vector<int> first = table->keys(table->first(), table->last());
@@ -286,6 +286,7 @@ void SortDialog::table_changed()
         for (const int index : first)
             add(index);
     }
+    ends_with(table ? table->sheet : shown);
     proposed = keys;
     show_keys(0);
     if (!table || has_chosen_header)
@@ -314,10 +315,6 @@ void SortDialog::header_changed()
 
 void SortDialog::accept()
 {
-    if (!IS_SHEET(table->sheet)) { // it was named in the entry, and is gone since
-        table_changed();
-        return;
-    }
     if (has_typed() && !take_typed())
         return;
     SortData data = {table->sheet, table->body(), {}, table->is_cols, is_active("retain_format_button")};
@@ -405,7 +402,7 @@ static void build_list(SortDialog *dialog)
 static QdlExprEntry *add_entry(SortDialog *dialog, const char *grid)
 {
     GtkWidget *entry = qdl_expr_entry_new(dialog->wbcg, true);
-    qdl_expr_entry_set_flags(QDL_EXPR_ENTRY(entry), QDL_EE_SINGLE_RANGE, QDL_EE_MASK);
+    qdl_expr_entry_set_flags(QDL_EXPR_ENTRY(entry), QDL_EE_SINGLE_RANGE | QDL_EE_OWN_WORKBOOK, QDL_EE_MASK);
     gtk_widget_set_hexpand(entry, true);
     gtk_grid_attach(GTK_GRID(dialog->widget(grid)), entry, 1, 0, 1, 1);
     quadrel_editable_enters(dialog->window(), GTK_WIDGET(qdl_expr_entry_get_entry(QDL_EXPR_ENTRY(entry))));

@@ -368,10 +368,16 @@ QdlExpr *qdl_expr_entry_parse(QdlExprEntry *gee, const ParsePos *pp, ParseError 
     return expr.release();
 }
 
+static bool can_take(const QdlExprEntry *gee, const OwnedValue &range, const Sheet *sheet)
+{
+    return !(gee->flags & QDL_EE_OWN_WORKBOOK) || !range_is_elsewhere(range.get(), sheet);
+}
+
 Value *qdl_expr_entry_parse_as_value(QdlExprEntry *gee, Sheet *sheet)
 {
     g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), nullptr);
-    return global_range_parse(sheet, qdl_expr_entry_get_text(gee));
+    OwnedValue range(global_range_parse(sheet, qdl_expr_entry_get_text(gee)));
+    return range && can_take(gee, range, sheet) ? range.release() : nullptr;
 }
 
 Value *qdl_expr_entry_parse_as_colrows(QdlExprEntry *gee, Sheet *sheet, bool is_cols)
@@ -391,7 +397,10 @@ Value *qdl_expr_entry_parse_as_colrows(QdlExprEntry *gee, Sheet *sheet, bool is_
 std::vector<OwnedValue> qdl_expr_entry_parse_as_list(QdlExprEntry *gee, Sheet *sheet)
 {
     g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), std::vector<OwnedValue>());
-    return global_range_list_parse(sheet, qdl_expr_entry_get_text(gee));
+    std::vector<OwnedValue> ranges = global_range_list_parse(sheet, qdl_expr_entry_get_text(gee));
+    if (!std::ranges::all_of(ranges, [&](const OwnedValue &range) { return can_take(gee, range, sheet); }))
+        ranges.clear();
+    return ranges;
 }
 
 bool qdl_expr_entry_is_cell_ref(QdlExprEntry *gee, Sheet *sheet, bool allow_multiple_cell)

@@ -132,7 +132,7 @@ GtkWidget *qdl_dao_new(WorkbookControl *wbcg, const char *inplace_str)
     gdao->wbcg = wbcg;
     GtkWidget *entry = qdl_expr_entry_new(wbcg, true);
     gdao->output_entry = QDL_EXPR_ENTRY(entry);
-    qdl_expr_entry_set_flags(gdao->output_entry, QDL_EE_SINGLE_RANGE, QDL_EE_MASK);
+    qdl_expr_entry_set_flags(gdao->output_entry, QDL_EE_SINGLE_RANGE | QDL_EE_OWN_WORKBOOK, QDL_EE_MASK);
     if (!gdao->gui) {
         gtk_box_pack_start(GTK_BOX(gdao), entry, true, true, 0);
         return GTK_WIDGET(gdao);
@@ -144,9 +144,9 @@ GtkWidget *qdl_dao_new(WorkbookControl *wbcg, const char *inplace_str)
 
     qdl_link_button_and_entry(gdao->outputrange, GTK_WIDGET(qdl_expr_entry_get_entry(gdao->output_entry)));
     g_signal_connect_after(gdao->output_entry, "changed", G_CALLBACK(choice_changed), gdao);
-    g_signal_connect_after(gdao->outputrange, "toggled", G_CALLBACK(choice_changed), gdao);
     g_signal_connect_swapped(gdao->newworkbook, "toggled", G_CALLBACK(propose_put), gdao);
-    g_signal_connect_after(gdao->newworkbook, "toggled", G_CALLBACK(choice_changed), gdao);
+    for (GtkToggleButton *choice : {gdao->outputrange, gdao->newworkbook, gdao->inplace})
+        g_signal_connect_after(choice, "toggled", G_CALLBACK(choice_changed), gdao);
     const auto put_chosen = [](QdlDao *gdao) {
         if (gdao->is_proposing)
             return;

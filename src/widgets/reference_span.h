@@ -19,7 +19,8 @@ enum QdlExprEntryFlags {
     QDL_EE_FULL_ROW = 0x10,       // or rows
     QDL_EE_SHEET_OPTIONAL = 0x20, // references to the entry's own sheet don't name it
     QDL_EE_FORMULA_ONLY = 0x40,   // there are references only in a formula
-    QDL_EE_MASK = 0x7f
+    QDL_EE_OWN_WORKBOOK = 0x80,   // cells of another workbook are no range: where cells will be changed
+    QDL_EE_MASK = 0xff
 };
 FLAG_OPERATORS(QdlExprEntryFlags)
 

@@ -1,3 +1,4 @@
+#include "core/command/cmd_sheet.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/range_text.h"
@@ -145,6 +146,23 @@ TEST_F(DialogTest, SortWaitsForItsRangeWhenOnlyTheCursorStandsSomewhere)
         }
         dialog.press("ok_button");
         EXPECT_EQ(window.book.value("A1") + window.book.value("A2") + window.book.value("A3"), "nameAdaBea");
+    }
+}
+
+TEST_F(DialogTest, SortEndsWithTheSheetOfItsRange)
+{
+    for (const char *typed : {"", "Sheet2!A1:A3"}) {
+        RealWindow window("[Sheet1]\n2\n1\n[Sheet2]\n2\n1\n3");
+        window.drag("A1", "A2");
+        dialog_cell_sort(window.wbcg);
+        const OpenDialog dialog(window, "cell-sort-dialog");
+        if (*typed)
+            qdl_expr_entry_load_from_text(
+                QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["cell_sort_options_table"]), 1, 0)), typed);
+        SheetReorganisation change;
+        change.sheets.push_back({.place = *typed ? 1 : 0, .is_deleted = true});
+        cmd_reorganize_sheets(window.wbcg, std::move(change));
+        EXPECT_FALSE(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), "cell-sort-dialog")) << typed;
     }
 }
 

@@ -164,3 +164,60 @@ TEST_F(DialogTest, ToolsSayWhatIsMissingAndStayOpenWhenTheyFail)
     EXPECT_EQ(wb_control_cur_sheet(window.wbcg), window.book.sheet("Correlation (1)")); // which is shown
     EXPECT_FALSE(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), "analysistools-correlation-dialog"));
 }
+
+// A command stands in the undo list of its own workbook. What tools only read may lie in any.
+TEST_F(DialogTest, WhatIsChangedLiesInTheWindowsWorkbook)
+{
+    const auto sort = [](WorkbookControlGUI *wbcg, Sheet *) { dialog_cell_sort(wbcg); };
+    const auto shuffle = [](WorkbookControlGUI *wbcg, Sheet *) { dialog_shuffle(wbcg); };
+    const auto filter = [](WorkbookControlGUI *wbcg, Sheet *) { dialog_advanced_filter(wbcg); };
+    const auto consolidate = [](WorkbookControlGUI *wbcg, Sheet *) { dialog_consolidate(wbcg); };
+    const auto series = [](WorkbookControlGUI *wbcg, Sheet *) { dialog_fill_series(wbcg); };
+    constexpr const char *output = "output-table", *wrong_output = "The output specification is invalid.";
+    const struct {
+        const char *key;
+        void (*open)(WorkbookControlGUI *wbcg, Sheet *sheet);
+        const char *changed, *warning; // the grid of that field, and what is said
+    } cases[] = {
+        {"cell-sort-dialog", sort, "cell_sort_options_table", nullptr},
+        {"shuffle-dialog", shuffle, "input-table", "The input range is invalid."},
+        {"advanced-filter-dialog", filter, "input-table", "The list range is invalid."}, // in place
+        {"advanced-filter-dialog", filter, output, "The output range is invalid."},
+        {"simulation-dialog", dialog_simulation, output, "The output range is invalid."},
+        {"consolidate-dialog", consolidate, output, wrong_output},
+        {"fill-series-dialog", series, output, wrong_output},
+        {"analysistools-random-dialog", dialog_random_tool, output, wrong_output},
+        {"analysistools-correlation-dialog", dialog_correlation_tool, output, wrong_output},
+        {"analysistools-descriptive-stats-dialog", dialog_descriptive_stat_tool, output, wrong_output},
+        {"analysistools-fourier-dialog", dialog_fourier_tool, output, wrong_output},
+        {"analysistools-histogram-dialog", dialog_histogram_tool, output, wrong_output},
+        {"analysistools-sampling-dialog", dialog_sampling_tool, output, wrong_output},
+    };
+    const TestBook other("2 | 9\n1 | 8\n3 | 7");
+    const std::string elsewhere = "[" + std::string(workbook_get_uri(other.wb)) + "]Sheet1!A1:B3";
+    RealWindow window("[Sheet1]\n2 | 9\n1 | 8\n3 | 7\n[Sheet2]\n2 | 9\n1 | 8\n3 | 7");
+    window.drag("B3", "A1");
+    for (const auto &[key, open, changed, warning] : cases) {
+        open(window.wbcg, window.book.sheet());
+        const OpenDialog dialog(window, key);
+        const auto type = [&](const char *grid, int col, int row, const char *text) {
+            GtkWidget *table = widget_by_id(dialog.dialog, grid);
+            if (GtkWidget *entry = table ? gtk_grid_get_child_at(GTK_GRID(table), col, row) : nullptr;
+                entry && IS_QDL_EXPR_ENTRY(entry))
+                qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(entry), text);
+        };
+        const bool is_output = changed == output;
+        for (const int row : {0, 1})
+            type("input-table", 1, row, elsewhere.c_str());
+        if (widget_by_id(dialog.dialog, output))
+            dialog.choose(is_output ? "outputrange-button" : "inplace-button");
+        const auto is_taken = [&](const char *place) {
+            type(changed, is_output ? 2 : 1, is_output ? 3 : 0, place);
+            return dialog.is_sensitive("ok_button");
+        };
+        EXPECT_TRUE(is_taken("Sheet2!A1:B3")) << key;
+        EXPECT_FALSE(is_taken(elsewhere.c_str())) << key;
+        EXPECT_STREQ(warning ? gtk_label_get_text(GTK_LABEL(dialog["warnings"])) : nullptr, warning) << key;
+        gtk_widget_destroy(dialog.dialog);
+    }
+}

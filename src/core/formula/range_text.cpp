@@ -92,6 +92,12 @@ std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text)
     return ranges;
 }
 
+bool range_is_elsewhere(const Value *range, const Sheet *sheet)
+{
+    const Sheet *named = range->v_range.a.sheet;
+    return named && named->workbook != sheet->workbook;
+}
+
 // ---- Headings
 
 static ValueType kind_of(const Cell *cell)

@@ -19,6 +19,9 @@ Value *global_range_parse(Sheet *sheet, const char *text);
 // from which this one was copied. False when it is no range.
 bool own_range_parse(Sheet *sheet, const char *text, Range *range);
 std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text); // empty when one of them is none
+// Whether such a range lies in another workbook than the sheet. Its cells can be read, but a command changes only those of its own
+// workbook: it stands in the undo list of that one.
+bool range_is_elsewhere(const Value *range, const Sheet *sheet);
 
 // Whether the first row (`top`) or column looks like a header: charts, sorting and tools all ask here. A text above a number is
 // one, also where readings are missing in between; a number above a text, a gap or an error is none. Years and dates are one

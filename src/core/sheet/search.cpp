@@ -80,7 +80,11 @@ std::optional<std::string> search_replace_verify(SearchReplace &sr, bool repl)
     if (sr.scope == SRS_RANGE) {
         if (sr.range_text.empty())
             return _("You must specify a range to search.");
-        if (global_range_list_parse(sr.curr_sheet, sr.range_text.c_str()).empty())
+        const std::vector<OwnedValue> ranges = global_range_list_parse(sr.curr_sheet, sr.range_text.c_str());
+        const auto is_elsewhere = [&](const OwnedValue &range) {
+            return range_is_elsewhere(range.get(), sr.curr_sheet);
+        };
+        if (ranges.empty() || (repl && std::ranges::any_of(ranges, is_elsewhere)))
             return _("The search range is invalid.");
     }
     if (!compile(sr, repl))

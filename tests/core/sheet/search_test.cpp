@@ -82,7 +82,8 @@ TEST(Search, ReplacesAHundredThousandTimesAtOnce)
 
 TEST(Search, SaysWhatIsWrongWithARequest)
 {
-    const TestBook book;
+    const TestBook book, other;
+    const std::string elsewhere = "A1,[" + std::string(workbook_get_uri(other.wb)) + "]Sheet1!A1";
     const struct {
         const char *search, *replacement, *range, *message;
     } cases[] = {
@@ -90,6 +91,7 @@ TEST(Search, SaysWhatIsWrongWithARequest)
         {"a", nullptr, nullptr, "Replacement string must be set."},
         {"a", "b", "", "You must specify a range to search."},
         {"a", "b", "no range", "The search range is invalid."},
+        {"a", "b", elsewhere.c_str(), "The search range is invalid."}, // only to look there is all right
         {"(a", "b", nullptr, "Invalid search pattern."},
         {"(a)(b)", "$3", nullptr, "Invalid $-specification in replacement."},
         {"(a)(b)", "$", nullptr, "Invalid $-specification in replacement."},
