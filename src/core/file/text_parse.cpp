@@ -492,28 +492,22 @@ static size_t column_of(const std::vector<int> &columns, const StfWord &word, si
     return column + (is_across && !is_first && (is_amount(word.text) || word.end - next > next - word.begin));
 }
 
-// By how much a text that is too long for its column, and ends there, has pushed those behind it to the right: taken back, all of them
-// begin or end below others, and as many blanks as an empty column is wide stand for it.
+// By how much a text that is too long for its column has pushed those behind it to the right: taken back, all of them begin or end below
+// others, as they don't where they stand.
 static int push_of(const StfParseOptions *po, size_t column, int end, std::span<const StfText> behind)
 {
     constexpr int MOST = 100;
     const std::vector<int> &columns = po->splitpositions;
-    const int least = end - columns[column] + 1;
-    if (columns[column] < 0 || least <= 0)
+    if (columns[column] < 0 || end < columns[column])
         return 0;
     const auto fits = [&](const StfText &text, int push) {
-        const int blanks = text.data() == behind[0].data() ? text.front().begin - end : INT_MAX;
         for (size_t i = column + 1; i < columns.size(); ++i)
-            if ((text.front().begin - push == columns[i - 1] || text.back().end - push == po->cells[i].end) &&
-                blanks >= columns[i - 1] - columns[column])
+            if (text.front().begin - push == columns[i - 1] || text.back().end - push == po->cells[i].end)
                 return true;
         return false;
     };
-    const auto fit = [&](int push) {
-        return std::ranges::all_of(behind, [&](const StfText &text) { return fits(text, push); });
-    };
-    for (int push = least; push < least + MOST && !fit(0); ++push)
-        if (fit(push))
+    for (int push = 0; push < MOST; ++push)
+        if (std::ranges::all_of(behind, [&](const StfText &text) { return fits(text, push); }))
             return push;
     return 0;
 }

@@ -329,12 +329,17 @@ TEST(TextParse, DividesWhatBlanksLineUp)
           {"Sugar", "25 kg", "3"},
           {"Please pay to account 12345678"}}},
         {"Date      Text                  Paid out   Paid in\n01/12/26  Rent                    390.30\n"
-         "02/12/26  Hotel Alpenblick, 3 nights   2,843.40\n11/12/26  Refund                            57.59\n"
+         "02/12/26  Hotel Alpenblick, 3 nights  2,843.40\n11/12/26  Refund                            57.59\n"
          "14/12/26  Power                    34.79\n15/12/26  Wages                          2,047.69\n",
          {{"Date", "Text", "Paid out", "Paid in"},
           {"01/12/26", "Rent", "390.30"},
           {"02/12/26", "Hotel Alpenblick, 3 nights", "2,843.40"},
           {"11/12/26", "Refund", "", "57.59"}}},
+        {"Member            Trainer           Fee\nAnn Smith         Bob Nowak         126.00\n"
+         "Karl van der Berg Bob Huber         130.00\nZoe O'Neill       Olaf Huber         13.00\n",
+         {{"Member", "Trainer", "Fee"},
+          {"Ann Smith", "Bob Nowak", "126.00"},
+          {"Karl van der Berg", "Bob Huber", "130.00"}}},
         {"Cash book                  Page 1\n\nDay    No  Text        Amount   Balance\n"
          "05/01  1   Rent        479.74    479.74\n06/01  2   Food        265.19    744.93\n\n"
          "Cash book                  Page 2\n\nDay    No  Text        Amount   Balance\n"
