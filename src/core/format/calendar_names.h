@@ -25,5 +25,6 @@ inline int calendar_names_count(CalendarNames kind)
 }
 const std::string &calendar_name(CalendarNames kind, int which); // weekdays from Sunday on; until the locale changes
 const char *calendar_name_in_english(CalendarNames kind, int which);
+const char *weekday_besides(int which);       // in full, as "segunda-feira": the calendar's own where it has no other
 const char *short_month_in_use(int which);    // as many write it, whatever their calendars have; mostly empty
 const char *short_weekday_besides(int which); // which some write as the locale has it, such as "tor"; mostly empty

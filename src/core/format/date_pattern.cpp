@@ -61,6 +61,8 @@ void PatternBuilder::names(CalendarNames list, CaptureKind kind)
             ways.insert(calendar_name(names_alone(list), i));
         if (const char *in_use = short_month_in_use(i); list == SHORT_MONTH_NAMES && *in_use)
             ways.insert(in_use);
+        if (list == WEEKDAY_NAMES)
+            ways.insert(weekday_besides(i));
         for (std::string way : ways) {
             if (list == SHORT_MONTH_NAMES && way.ends_with('.'))
                 way.pop_back();

@@ -211,6 +211,21 @@ const char *short_weekday_besides(int which)
     return which == 2 ? "Tues" : which == 4 ? "Thurs" : "";
 }
 
+const char *weekday_besides(int which)
+{
+    static constexpr struct {
+        const char *monday;
+        std::array<const char *, 7> names;
+    } others[] = {
+        {"segunda",
+         {"domingo", "segunda-feira", "terça-feira", "quarta-feira", "quinta-feira", "sexta-feira", "sábado"}},
+        {"Montag", {"Sonntag", "Montag", "Dienstag", "Mittwoch", "Donnerstag", "Freitag", "Sonnabend"}}};
+    for (const auto &[monday, names] : others)
+        if (calendar_name(WEEKDAY_NAMES, 1) == monday)
+            return names[size_t(which)];
+    return calendar_name(WEEKDAY_NAMES, which).c_str();
+}
+
 const std::string &calendar_name(CalendarNames kind, int which)
 {
     if (std::string &alone = names[kind][which]; kind >= MONTH_NAMES_ALONE)

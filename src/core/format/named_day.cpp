@@ -16,7 +16,7 @@ static bool is_name(std::string_view word, std::string_view name)
 static bool is_weekday(std::string_view word)
 {
     for (int weekday = 0; weekday < 7; ++weekday) {
-        if (is_name(word, short_weekday_besides(weekday)))
+        if (is_name(word, short_weekday_besides(weekday)) || is_name(word, weekday_besides(weekday)))
             return true;
         for (const CalendarNames names : {WEEKDAY_NAMES, SHORT_WEEKDAY_NAMES})
             if (is_name(word, calendar_name(names, weekday)) || is_name(word, calendar_name_in_english(names, weekday)))

@@ -17,29 +17,34 @@
 
 namespace
 {
+enum Wording { LOCAL, ENGLISH, BESIDES }; // people write the second in all countries
+
 struct NameList {
     CalendarNames names;
-    bool is_english; // which people also write in other countries
+    Wording wording;
 
     int size() const { return calendar_names_count(names); }
     std::string operator[](int i) const
     {
-        return is_english ? calendar_name_in_english(names, i) : calendar_name(names, i);
+        return wording == ENGLISH   ? calendar_name_in_english(names, i)
+               : wording == BESIDES ? weekday_besides(i)
+                                    : calendar_name(names, i);
     }
     bool is_of_months() const { return names >= MONTH_NAMES; }
 };
 } // namespace
 
-static constexpr std::array<NameList, 10> name_lists = {{{MONTH_NAMES_ALONE, false},
-                                                         {SHORT_MONTH_NAMES_ALONE, false},
-                                                         {MONTH_NAMES, false},
-                                                         {SHORT_MONTH_NAMES, false},
-                                                         {WEEKDAY_NAMES, false},
-                                                         {SHORT_WEEKDAY_NAMES, false},
-                                                         {MONTH_NAMES, true},
-                                                         {SHORT_MONTH_NAMES, true},
-                                                         {WEEKDAY_NAMES, true},
-                                                         {SHORT_WEEKDAY_NAMES, true}}};
+static constexpr std::array<NameList, 11> name_lists = {{{MONTH_NAMES_ALONE, LOCAL},
+                                                         {SHORT_MONTH_NAMES_ALONE, LOCAL},
+                                                         {MONTH_NAMES, LOCAL},
+                                                         {SHORT_MONTH_NAMES, LOCAL},
+                                                         {WEEKDAY_NAMES, LOCAL},
+                                                         {SHORT_WEEKDAY_NAMES, LOCAL},
+                                                         {MONTH_NAMES, ENGLISH},
+                                                         {SHORT_MONTH_NAMES, ENGLISH},
+                                                         {WEEKDAY_NAMES, ENGLISH},
+                                                         {SHORT_WEEKDAY_NAMES, ENGLISH},
+                                                         {WEEKDAY_NAMES, BESIDES}}};
 
 bool TextPart::is_name() const
 {
@@ -115,7 +120,7 @@ static TextPart name_at(const char *text)
     for (int i = 0; i < 7; ++i) // and of short weekdays, also in English
         take(short_weekday_besides(i), {5, 9}, i);
     // Each list of short names is behind that of the full ones, which people also write among them: "Jan, Feb, März".
-    for (size_t list = 0; list < name_lists.size(); list += 2)
+    for (size_t list = 0; list + 1 < name_lists.size(); list += 2)
         if (part.places[list + 1] < 0)
             part.places[list + 1] = part.places[list];
     return part;

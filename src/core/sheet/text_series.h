@@ -19,7 +19,7 @@ struct TextPart {
     int64_t number = 0;         // that they are
     bool is_ordinal = false;    // "2nd" is followed by "3rd"
     int digits = 0;             // that it has at least: "08" is followed by "09"
-    std::array<int, 10> places; // of a name in the lists of names; -1 where it doesn't stand
+    std::array<int, 11> places; // of a name in the lists of names; -1 where it doesn't stand
 
     TextPart() { places.fill(-1); }
     bool is_name() const;
