@@ -113,6 +113,7 @@ Value *value_shift_date(const Value *value, const StyleFormat *fmt, int days);
 // The locale's way of writing, read once after each qdl_setlocale.
 const std::string &format_get_decimal();
 const std::string &format_get_thousand();
+const std::string &format_get_thousand_besides(); // which people there write as well; mostly empty
 const std::string &format_get_currency(bool *precedes, bool *space_sep); // either may be null
 bool format_month_before_day();
 char format_get_arg_sep();

@@ -16,7 +16,7 @@
 
 static struct {
     bool loaded;
-    std::string decimal, thousand, currency;
+    std::string decimal, thousand, thousand_besides, currency;
     bool currency_precedes, currency_space;
 } info;
 
@@ -56,6 +56,16 @@ static void load()
                   info.decimal.c_str(), info.thousand.c_str());
     }
 
+    // Of the countries with a language, by its Monday, and a currency. The C library gives Portugal the point that many write
+    // there, and Austria the blank that few do.
+    static constexpr struct {
+        const char *monday, *currency, *thousand;
+    } others[] = {{"segunda", "EUR", " "}, {"Montag", "EUR", "."}};
+    info.thousand_besides.clear();
+    for (const auto &[monday, currency, thousand] : others)
+        if (!strcmp(nl_langinfo(DAY_2), monday) && format_currency_code() == currency && info.decimal == ",")
+            info.thousand_besides = thousand;
+
     info.currency = converted(locale->currency_symbol, "currency symbol", "$");
     info.currency_precedes = locale->p_cs_precedes != 0;
     info.currency_space = locale->p_sep_by_space == 1;
@@ -71,6 +81,12 @@ const std::string &format_get_thousand()
 {
     load();
     return info.thousand;
+}
+
+const std::string &format_get_thousand_besides()
+{
+    load();
+    return info.thousand_besides;
 }
 
 const std::string &format_get_currency(bool *precedes, bool *space_sep)
@@ -98,15 +114,11 @@ char format_get_col_sep()
     return format_get_decimal()[0] == ',' ? '\\' : ',';
 }
 
-bool format_is_german()
-{
-    return !strcmp(nl_langinfo(DAY_1), "Sonntag");
-}
-
 const char *format_home_date()
 {
+    // People write 24.12.2026 wherever German is spoken, also where the C library says otherwise, as for Austria.
     const char *date = nl_langinfo(D_FMT);
-    return date && !strcmp(date, "%Y-%m-%d") && format_is_german() ? "%d.%m.%Y" : date;
+    return date && !strcmp(date, "%Y-%m-%d") && !strcmp(nl_langinfo(DAY_1), "Sonntag") ? "%d.%m.%Y" : date;
 }
 
 // The first of these letters that strftime would replace by a part of the date, or 0.
@@ -331,16 +343,19 @@ static std::string convert(const char *text, bool to_localized)
             (result += to.decimal) += part.substr(point + from.decimal.size());
     };
     // Keyboards don't have the spaces that some countries write between thousands: "# ##0,00" means the same there. But the
-    // blank in "000 00" is one: behind thousands there are groups of three alone.
-    const bool has_spaces = !to_localized && g_unichar_isspace(g_utf8_get_char(local.thousand.data()));
+    // blank in "000 00" is one: behind thousands there are groups of three alone. Where they mostly have points, "000 000 000"
+    // shows telephones.
+    const bool has_spaces = g_unichar_isspace(g_utf8_get_char(local.thousand.data()));
     const auto is_thousand = [&](const FormatPiece &before, const FormatPiece &piece, FormatReader ahead) {
-        if (!has_spaces || piece.all != " " || before.kind != FormatPieceKind::DIGITS)
+        const bool is_typed = (has_spaces && piece.all == " ") ||
+                              (piece.all == format_get_thousand_besides() && before.all.starts_with('#'));
+        if (to_localized || !is_typed || before.kind != FormatPieceKind::DIGITS)
             return false;
         for (;;) {
             if (const FormatPiece group = ahead.next(); group.kind != FormatPieceKind::DIGITS || group.all.size() != 3)
                 return false;
             const FormatPiece behind = ahead.next();
-            if (behind.all != " " || ahead.peek().kind != FormatPieceKind::DIGITS)
+            if (behind.all != piece.all || ahead.peek().kind != FormatPieceKind::DIGITS)
                 return behind.kind != FormatPieceKind::SLASH;
         }
     };

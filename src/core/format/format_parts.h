@@ -13,8 +13,6 @@ const char *format_color_translate(std::string_view name, bool to_localized);
 // The three letters that name the locale's currency in all the world, or an empty text.
 std::string format_currency_code();
 
-// Where German is spoken. There people write 24.12.2026 and 1.234,56 also where the C library says otherwise, as for Austria.
-bool format_is_german();
 // How the country writes a date, as strftime has it.
 const char *format_home_date();
 

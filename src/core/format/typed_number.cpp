@@ -28,17 +28,16 @@ std::string_view without_spaces_around(std::string_view text)
 }
 
 // Between groups of digits. Keyboards have neither the narrow spaces nor the apostrophe that some locales write there.
-static std::string_view thousand_separator_at(std::string_view text)
+static std::string_view thousand_separator_at(std::string_view text, std::string_view own)
 {
     static constexpr std::string_view APOSTROPHES[] = {"'", "\u2019"};
     if (text.empty())
         return "";
-    const std::string_view own = format_get_thousand(), first = text.substr(0, size_t(g_utf8_skip[guchar(text[0])]));
+    const std::string_view first = text.substr(0, size_t(g_utf8_skip[guchar(text[0])]));
     const auto are_alike = [&](auto &these) {
         return std::ranges::count(these, own) && std::ranges::count(these, first);
     };
-    const bool is_austrian = first == "." && format_get_decimal() == "," && format_is_german();
-    return first == own || are_alike(SPACES) || are_alike(APOSTROPHES) || is_austrian ? first : "";
+    return first == own || are_alike(SPACES) || are_alike(APOSTROPHES) ? first : "";
 }
 
 // "12,34,567" in India: only the last group has three digits.
@@ -84,6 +83,7 @@ private:
     bool take_home_money(bool at_begin);
     bool is_named_by_letters() const;
     std::string_view take_digits();
+    bool may_be_telephone(std::string_view digits) const;
     std::optional<double> decimal();
     std::optional<double> fraction();
 
@@ -242,16 +242,26 @@ std::string_view NumberReader::take_digits()
     return digits;
 }
 
+// "912 345 678", where thousands mostly have points. But "250 000 000" is a sum.
+bool NumberReader::may_be_telephone(std::string_view digits) const
+{
+    constexpr size_t SHORTEST = 9;
+    const bool is_amount = sign == '-' || is_money || has_unit || look.is_percent || look.has_point || cell.has_number;
+    return !is_amount && digits.size() >= SHORTEST && digits.size() % 3 == 0 && !digits.ends_with("000000");
+}
+
 std::optional<double> NumberReader::decimal()
 {
     std::string text(take_digits());
     // "0,125" and "1234,567" have decimals, in another country's writing.
     const bool may_have_groups = !text.empty() && text.size() <= 3 && text[0] != '0';
-    for (std::string_view separator; may_have_groups && !(separator = thousand_separator_at(rest)).empty();
+    const bool is_usual = !thousand_separator_at(rest, format_get_thousand()).empty();
+    const std::string &mark = is_usual ? format_get_thousand() : format_get_thousand_besides();
+    for (std::string_view separator; may_have_groups && !(separator = thousand_separator_at(rest, mark)).empty();
          look.has_groups = true) {
         rest.remove_prefix(separator.size());
         const std::string_view group = take_digits();
-        const bool is_pair = group.size() == 2 && parts_by_pairs() && !thousand_separator_at(rest).empty();
+        const bool is_pair = group.size() == 2 && parts_by_pairs() && !thousand_separator_at(rest, mark).empty();
         if (group.size() != 3 && !is_pair)
             return {};
         text += group;
@@ -269,6 +279,8 @@ std::optional<double> NumberReader::decimal()
                     rest = {};
     }
     if (text.empty() || text == ".")
+        return {};
+    if (look.has_groups && !is_usual && mark == " " && may_be_telephone(text))
         return {};
     int exponent = 0;
     if (rest.starts_with('e') || rest.starts_with('E')) {
