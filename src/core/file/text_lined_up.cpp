@@ -538,7 +538,8 @@ static void keep_numbers_whole(std::span<const Line> lines, const std::vector<St
 
 // An empty line parts titles and notes from the table: also letterheads and page numbers, which have texts at both sides, if their letters
 // would close columns. Gives its first line and the one behind it.
-static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const std::vector<bool> &behind_empty)
+static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const std::vector<std::string_view> &texts,
+                                            const std::vector<bool> &behind_empty)
 {
     const size_t count = lines.size();
     const auto is_edge = [&](size_t i) { return i == 0 || i == count || behind_empty[i]; };
@@ -549,6 +550,13 @@ static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const s
         const auto is_row = [&](size_t count) { return count >= usual; };
         return std::count_if(begin, from, is_row) <= MOST_LETTERHEAD && std::none_of(to, counts.end(), is_row);
     };
+    const auto heads_pages = [&](size_t line) {
+        const std::string shape = stf_title_shape(texts[line]);
+        for (size_t i = line + 1; i < count; ++i)
+            if (behind_empty[i] && stf_title_shape(texts[i]) == shape)
+                return true;
+        return false;
+    };
     std::pair<size_t, size_t> best = {0, count};
     size_t most = columns_of(lines).size();
     for (size_t first = 0; first <= MOST_OUTSIDE && first + 2 < count; ++first)
@@ -556,11 +564,10 @@ static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const s
             if (!is_edge(end) || !leaves_no_row(first, end))
                 continue;
             const size_t columns = columns_of(lines.subspan(first, end - first)).size();
-            const auto begin = counts.begin();
-            const size_t usual = usual_count({begin + ptrdiff_t(first), begin + ptrdiff_t(end)});
+            const size_t usual = usual_count({counts.begin() + ptrdiff_t(first), counts.begin() + ptrdiff_t(end)});
+            const auto is_above = [&](size_t line) { return counts[line] < usual || heads_pages(line); };
             const bool is_title = end == best.second && first > best.first &&
-                                  std::all_of(begin + ptrdiff_t(best.first), begin + ptrdiff_t(first),
-                                              [&](size_t n) { return n < usual; });
+                                  std::ranges::all_of(std::views::iota(best.first, first), is_above);
             if (columns > most || (is_title && columns == most)) {
                 best = {first, end};
                 most = columns;
@@ -625,7 +632,15 @@ bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data)
         po->last_digits = most_last_digits(texts);
         return true;
     }
-    const auto [first, end] = find_table(lines, behind_empty);
+    auto [first, end] = find_table(lines, texts, behind_empty);
+    std::set<std::string> titles;
+    std::ranges::transform(std::span(texts).first(first), std::inserter(titles, titles.end()), stf_title_shape);
+    for (size_t i = end; i-- > first;)
+        if (behind_empty[i] && titles.contains(stf_title_shape(texts[i]))) { // of another page
+            lines.erase(lines.begin() + ptrdiff_t(i));
+            texts.erase(texts.begin() + ptrdiff_t(i));
+            --end;
+        }
     const std::span all(lines);
     for (size_t above = first; above <= first + MOST_OUTSIDE && above < end; ++above) {
         std::span table = all.subspan(above, end - above);

@@ -7,6 +7,7 @@
 #include <climits>
 #include <cstring>
 #include <iterator>
+#include <set>
 #include <utility>
 
 // ---- Options
@@ -460,18 +461,13 @@ std::vector<StfText> stf_texts(StfText line)
     return texts;
 }
 
-// Above a table only wide blanks part texts. Each stands in the column that has its middle.
-static void divide_title(const StfParseOptions *po, std::string_view line, StfRow &row)
+std::string stf_title_shape(std::string_view line)
 {
-    const std::vector<StfWord> words = stf_words(line, {});
-    for (const StfText text : stf_texts(words)) {
-        const int middle = (text.front().begin + text.back().end) / 2;
-        size_t column = 0;
-        while (po->gap > 0 && !row.empty() && po->splitpositions[column] >= 0 && po->splitpositions[column] <= middle)
-            ++column;
-        row.resize(std::max(column, row.size()) + 1);
-        row.back() = stf_text_of(text);
-    }
+    std::string shape;
+    for (const char c : line)
+        if (const char kind = g_ascii_isdigit(c) ? '0' : c; (kind != '0' && kind != ' ') || !shape.ends_with(kind))
+            shape += kind;
+    return shape;
 }
 
 // "-5", "$5", "€9,98"
@@ -481,15 +477,40 @@ static bool is_amount(std::string_view word)
     return signs.size() < word.size() && std::ranges::none_of(signs, [](char c) { return g_ascii_isalpha(c); });
 }
 
-// A word that stands in two columns belongs to that with more of it, and a number, which grows to the left, to the second one, but for the
-// first word of a row.
-static size_t column_of(const std::vector<int> &columns, const StfWord &word, size_t column, bool is_first)
+// Above a table only wide blanks part texts. Each stands in the column that has its middle, but numbers and days with the text before
+// them, so that no sum counts the page.
+static void divide_title(const StfParseOptions *po, std::string_view line, StfRow &row)
 {
+    const std::vector<StfWord> words = stf_words(line, {});
+    int before = 0;
+    for (const StfText text : stf_texts(words)) {
+        const int begin = text.front().begin, end = text.back().end, middle = (begin + end) / 2;
+        size_t column = 0;
+        while (po->gap > 0 && !row.empty() && po->splitpositions[column] >= 0 && po->splitpositions[column] <= middle)
+            ++column;
+        if (!row.empty() && std::ranges::all_of(text, is_amount, &StfWord::text)) {
+            row.back().append(size_t(begin - before), ' ');
+        } else {
+            row.resize(std::max(column, row.size()) + 1);
+        }
+        row.back() += stf_text_of(text);
+        before = end;
+    }
+}
+
+// A word that stands in two columns belongs to that with more of it, and a number, which grows to the left, to the second one. The first
+// word of a row does so only where it's a number that ends below others: a total.
+static size_t column_of(const StfParseOptions *po, const StfWord &word, size_t column, bool is_first)
+{
+    const std::vector<int> &columns = po->splitpositions;
     while (columns[column] >= 0 && columns[column] <= word.begin)
         ++column;
     const int next = columns[column];
-    const bool is_across = next >= 0 && next < word.end;
-    return column + (is_across && !is_first && (is_amount(word.text) || word.end - next > next - word.begin));
+    if (next < 0 || next >= word.end)
+        return column;
+    const bool belongs_to_next = is_amount(word.text) ? !is_first || word.end == po->cells[column + 1].end
+                                                      : !is_first && word.end - next > next - word.begin;
+    return column + belongs_to_next;
 }
 
 // By how much a text that is too long for its column has pushed those behind it to the right: taken back, all of them begin or end below
@@ -513,8 +534,11 @@ static int push_of(const StfParseOptions *po, size_t column, int end, std::span<
 }
 
 // Where a line has as many texts as there are columns, each has one, else each stands where it begins. Where wide blanks part the cells,
-// a single one does so only before a number that ends below others, and behind a text that is too long for its column before what has as
-// many words as the cells below it, unless it ends the line with more digits than others: "Pay to account 12345678".
+// a single one does so only
+// - before a number that ends below others;
+// - behind a text that fills its column, before what begins the next one;
+// - behind a text that is too long for its column, before what has as many words as the cells below it, unless it ends the line with more
+//   digits than others: "Pay to account 12345678".
 static void divide_by_words(const StfParseOptions *po, std::string_view line, StfRow &row)
 {
     constexpr size_t SHORT = 5;
@@ -526,7 +550,7 @@ static void divide_by_words(const StfParseOptions *po, std::string_view line, St
         std::ranges::transform(texts, std::back_inserter(row), stf_text_of);
         return;
     }
-    const bool is_row = texts.size() * 2 > columns.size(); // no total or letterhead
+    const bool is_row = (po->gap == 1 ? words.size() : texts.size() * 2) > columns.size(); // no total or letterhead
     size_t column = 0;
     int before = 0; // where the last word has ended
     row.emplace_back();
@@ -541,13 +565,16 @@ static void divide_by_words(const StfParseOptions *po, std::string_view line, St
             const auto &[begin, end, word] = rest.front();
             const bool is_number = is_amount(word), begins_text = rest.size() == text.size();
             const bool is_behind_long = !begins_text && columns[column] >= 0 && columns[column] <= before;
-            const size_t here = is_behind_long ? column + 1 : column_of(columns, rest.front(), column, before == 0);
+            const size_t here = is_behind_long ? column + 1 : column_of(po, rest.front(), column, before == 0);
             const StfUsualCell &below = po->cells[here];
             const bool is_code = end == words.back().end && are_digits(word) && word.size() > most_digits;
             const bool begins_column =
                 column == 0 || text.front().begin <= columns[column - 1]; // unlike a total's "VAT 20 %"
             const bool is_like_others = begins_column && is_number && int(rest.size()) == below.words && !is_code;
-            const bool is_lined_up = is_number && std::ranges::count(rest, below.end, &StfWord::end) > 0;
+            const bool fills_column = texts.size() > 1 && begins_column && begin == columns[column] &&
+                                      before + 1 == begin && is_number == (below.words > 0);
+            const bool is_lined_up =
+                fills_column || (is_number && std::ranges::count(rest, below.end, &StfWord::end) > 0);
             const bool begins_cell =
                 here > column && (begins_text || (is_behind_long ? is_like_others : po->gap == 1 || is_lined_up));
             if (begins_cell) {
@@ -593,6 +620,8 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
     const Grammar grammar(parseoptions);
     // People choose among more columns than a sheet has, and are told of those for which there is no room.
     const size_t most_cells = parseoptions->columns.size() + 4 * SHEET_MAX_COLS;
+    std::set<std::string> titles;
+    bool is_behind_empty = false;
     StfRow row;
     for (int count = 1; !data.empty(); ++count) {
         if (count > SHEET_MAX_ROWS) {
@@ -604,7 +633,9 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
         }
         row.clear();
         if (count <= parseoptions->titles) {
-            divide_title(parseoptions, take_line(parseoptions, grammar.line_ends, data), row);
+            const std::string_view line = take_line(parseoptions, grammar.line_ends, data);
+            divide_title(parseoptions, line, row);
+            titles.insert(stf_title_shape(line));
         } else if (parseoptions->parsetype == PARSE_TYPE_CSV) {
             take_csv_row(grammar, data, [&](std::string &&cell, std::string_view) {
                 if (row.size() < most_cells)
@@ -612,7 +643,12 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
             });
         } else {
             const std::string_view line = take_line(parseoptions, grammar.line_ends, data);
-            if (parseoptions->gap > 0 && !line.empty())
+            const bool is_title =
+                is_behind_empty && !titles.empty() && titles.contains(stf_title_shape(line)); // of another page
+            is_behind_empty = line.find_first_not_of(' ') == line.npos;
+            if (parseoptions->gap > 0 && is_title)
+                divide_title(parseoptions, line, row);
+            else if (parseoptions->gap > 0 && !line.empty())
                 divide_by_words(parseoptions, line, row);
             else
                 divide_fixed_line(parseoptions, line, row);

@@ -112,6 +112,8 @@ std::vector<StfWord> stf_words(std::string_view line, const std::vector<int> &co
 using StfText = std::span<const StfWord>; // words that follow one another
 std::string stf_text_of(StfText words);
 std::vector<StfText> stf_texts(StfText line); // what at least two blanks part
+// The same for the titles of all pages: "Sales   Page 9" and "Sales  Page 10".
+std::string stf_title_shape(std::string_view line);
 
 // A row of separated values as it stands in the text, and where its separators begin. Blanks at its ends are none.
 struct StfRecord {

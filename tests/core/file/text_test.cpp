@@ -340,17 +340,31 @@ TEST(TextParse, DividesWhatBlanksLineUp)
          {{"Member", "Trainer", "Fee"},
           {"Ann Smith", "Bob Nowak", "126.00"},
           {"Karl van der Berg", "Bob Huber", "130.00"}}},
-        {"Cash book                  Page 1\n\nDay    No  Text        Amount   Balance\n"
+        // Titles are known again on the next page, and what they count is in no sum.
+        {"Cash book                  Page   1\n\nDay    No  Text        Amount   Balance\n"
          "05/01  1   Rent        479.74    479.74\n06/01  2   Food        265.19    744.93\n\n"
-         "Cash book                  Page 2\n\nDay    No  Text        Amount   Balance\n"
-         "07/01  3   Power     1,950.74  2,695.67\n",
-         {{"Cash book", "", "", "Page 1"},
+         "Cash book                  Page   2\n\nDay    No  Text        Amount   Balance\n"
+         "07/01  3   Power     1,950.74  2,695.67\n                     12,695.67\n",
+         {{"Cash book", "", "", "Page   1"},
           {},
           {"Day", "No", "Text", "Amount", "Balance"},
           {"05/01", "1", "Rent", "479.74", "479.74"},
           {"06/01", "2", "Food", "265.19", "744.93"},
           {},
-          {"Cash book", "", "", "Page 2"}}},
+          {"Cash book", "", "", "Page   2"},
+          {},
+          {"Day", "No", "Text", "Amount", "Balance"},
+          {"07/01", "3", "Power", "1,950.74", "2,695.67"},
+          {"", "", "", "12,695.67"}}},
+        {"Night  Bar      Floor    Kitchen\nMon    Ann      Chidi    Jo\nTue    Marianne Ewa      Ann\n"
+         "Wed    Ewa      Jo       Chidi\n",
+         {{"Night", "Bar", "Floor", "Kitchen"}, {"Mon", "Ann", "Chidi", "Jo"}, {"Tue", "Marianne", "Ewa", "Ann"}}},
+        {"Name               Amount  Paid\nAnn Miller         50.00   cash\nJoe van Berg       100.00  card\n"
+         "Long & Sons Baker  1250.00 card\nUna Voss           25.00   cash\n",
+         {{"Name", "Amount", "Paid"},
+          {"Ann Miller", "50.00", "cash"},
+          {"Joe van Berg", "100.00", "card"},
+          {"Long & Sons Baker", "1250.00", "card"}}},
         {"Time   Home         Guests\nWeek 5\n18:00  City Alders  North\n20:00  Saint John   Blue Rock\nWeek 6\n"
          "9:30   Blue Rock    City Alders\n",
          {{"Time", "Home", "Guests"},
