@@ -224,13 +224,19 @@ static std::string shape_of(std::string text)
     return text;
 }
 
+static bool is_moment(const std::string &text)
+{
+    const OwnedValue value(format_match_number(text.c_str(), nullptr, nullptr));
+    return value && value->fmt && style_format_is_date_or_time(value->fmt);
+}
+
 // The words around a border that are made of digits, with a single blank between each two of them.
 static std::string code_around(const Line &line, int border)
 {
     constexpr ptrdiff_t SHORTEST = 7;
     static constexpr char post_code[] = "000 00";
     const auto is_part = [](const StfWord &word) {
-        return word.text.find_first_not_of("0123456789 +-/()") == word.text.npos;
+        return word.text.find_first_not_of("0123456789 +-/()") == word.text.npos && !is_moment(std::string(word.text));
     };
     const auto right = std::ranges::lower_bound(line.words, border, {}, &StfWord::begin);
     if (right == line.words.begin() || right == line.words.end() || !is_part(*right))
@@ -258,12 +264,6 @@ static std::vector<Pair> pairs_beside(std::span<const Line> lines, int border, i
                          right.front().begin - left.back().end > 1 && !ends_sentence, code_around(line, border)});
     }
     return pairs;
-}
-
-static bool is_moment(const std::string &text)
-{
-    const OwnedValue value(format_match_number(text.c_str(), nullptr, nullptr));
-    return value && value->fmt && style_format_is_date_or_time(value->fmt);
 }
 
 // Whether nearly all are one value with both sides: "Jan  5", "6:30 PM", "0421 554321". Two blanks part a day from its time.

@@ -356,6 +356,8 @@ TEST(TextParse, DividesWhatBlanksLineUp)
           {"Day", "No", "Text", "Amount", "Balance"},
           {"07/01", "3", "Power", "1,950.74", "2,695.67"},
           {"", "", "", "12,695.67"}}},
+        {"Start date End date   Client\n12/04/2027 12/18/2027 City Council\n12/11/2027 12/19/2027 Magistrates\n",
+         {{"Start date", "End date", "Client"}, {"12/04/2027", "12/18/2027", "City Council"}}},
         {"Night  Bar      Floor    Kitchen\nMon    Ann      Chidi    Jo\nTue    Marianne Ewa      Ann\n"
          "Wed    Ewa      Jo       Chidi\n",
          {{"Night", "Bar", "Floor", "Kitchen"}, {"Mon", "Ann", "Chidi", "Jo"}, {"Tue", "Marianne", "Ewa", "Ann"}}},
