@@ -809,7 +809,12 @@ std::vector<QdlFilter *> sheet_filters_within(const Sheet *sheet, const Range &c
     g_return_val_if_fail(IS_SHEET(sheet), std::vector<QdlFilter *>());
     std::vector<QdlFilter *> filters;
     std::ranges::copy_if(sheet->filters, std::back_inserter(filters), [&](const QdlFilter *filter) {
-        const Range table = qdl_filter_table(filter);
+        Range table = qdl_filter_table(filter);
+        const auto has_cells = [&](int row) {
+            return sheet_has_cell(sheet, {{table.start.col, row}, {table.end.col, row}}, is_occupied);
+        };
+        while (table.end.row > cells.end.row && !has_cells(table.end.row)) // rows that were typed and undone
+            --table.end.row;
         return range_contained(&table, &cells);
     });
     return filters;

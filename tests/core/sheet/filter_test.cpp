@@ -273,6 +273,17 @@ TEST(Filter, GoesWithItsTable)
         EXPECT_EQ(shown(sheet, 4), "1 2 4");
     }
 
+    TestBook grown("a | b\n1 | 1\n2 | 2");
+    filter_over(grown.sheet(), "A1:B3");
+    cut(grown, "A1:B3");
+    paste(grown, "D1");
+    grown.type("D4", "3");
+    qdl_filter_set_condition(grown.sheet()->filters.front(), 0, text_is("1"), true);
+    EXPECT_EQ(state(grown.sheet()), "D1:E4 x-");
+    command_undo(grown.wbc);
+    command_undo(grown.wbc); // the row that it has taken in is empty again
+    EXPECT_EQ(state(grown.sheet()), "A1:B3 x-");
+
     TestBook book("[Sheet1]\na | b\n1 | 1\n2 | 2\n[Other]");
     cut(book, "A1:B3");
     const PasteTarget pt = {book.sheet("Other"), area("A5"), PASTE_ALL};
