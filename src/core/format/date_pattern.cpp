@@ -92,13 +92,16 @@ void PatternBuilder::quote(std::string_view part)
 bool PatternBuilder::date_or_time(const FormatPiece &piece)
 {
     const size_t run = piece.inside.size();
+    const CaptureKind last = pattern.kinds.empty() ? CAPTURE_DAY : pattern.kinds.back();
+    const bool is_behind_name = last == CAPTURE_MONTH_NAME || last == CAPTURE_MONTH_ABBREV;
     switch (piece.kind) {
     case FormatPieceKind::YEAR:
         if (std::ranges::count(pattern.kinds, CAPTURE_DAY))
             loosen_blank("\\.?"); // "5.Jan.27"
         if (run == 4)
             capture("([0-9][0-9][0-9][0-9])", CAPTURE_YEAR4);
-        else if (before.all == "." || before.all == " ") // "1.2.3" is the number of a chapter, "May 5" a day
+        else if (before.all == "." || before.all == " " || (before.all == "/" && is_behind_name))
+            // "1.2.3" is the number of a chapter, "May 5" a day, and "SET/7" an invoice
             capture("([0-9][0-9])", CAPTURE_YEAR2);
         else
             capture(ONE_OR_TWO, CAPTURE_YEAR2);

@@ -352,6 +352,7 @@ TEST(Autofill, KnowsWeekdaysThatAreCalledLikeMonths)
         {"pt_PT", "quinta-feira\nSexta-feira", "Sábado Domingo"},
         {"pt_BR", "sexta-feira 18/12\nsábado 19/12", "domingo 20/12 segunda-feira 21/12"},
         {"pt_PT", "domingo\nsegunda", "terça quarta"},
+        {"pt_BR", "nov/26\ndez/26", "46388 46419"},
         {"de_DE", "Freitag\nSonnabend", "Sonntag Montag"},
         {"de_DE", "Donnerstag\nFreitag", "Samstag Sonntag"},
         {"nl_NL", "14-12 - 18-12\n21-12 - 25-12", "28-12 - 1-1 4-1 - 8-1"},
