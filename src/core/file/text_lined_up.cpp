@@ -635,8 +635,10 @@ bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data)
     auto [first, end] = find_table(lines, texts, behind_empty);
     std::set<std::string> titles;
     std::ranges::transform(std::span(texts).first(first), std::inserter(titles, titles.end()), stf_title_shape);
-    for (size_t i = end; i-- > first;)
-        if (behind_empty[i] && titles.contains(stf_title_shape(texts[i]))) { // of another page
+    const auto is_of_title = [&](size_t i) { return titles.contains(stf_title_shape(texts[i])); };
+    for (size_t i = end; i-- > first + 1;)
+        if ((is_of_title(i) && (behind_empty[i] || is_of_title(i - 1))) ||
+            texts[i] == texts[first]) { // another page begins
             lines.erase(lines.begin() + ptrdiff_t(i));
             texts.erase(texts.begin() + ptrdiff_t(i));
             --end;

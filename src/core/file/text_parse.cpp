@@ -645,7 +645,7 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
             const std::string_view line = take_line(parseoptions, grammar.line_ends, data);
             const bool is_title =
                 is_behind_empty && !titles.empty() && titles.contains(stf_title_shape(line)); // of another page
-            is_behind_empty = line.find_first_not_of(' ') == line.npos;
+            is_behind_empty = is_title || line.find_first_not_of(' ') == line.npos;           // there may be several
             if (parseoptions->gap > 0 && is_title)
                 divide_title(parseoptions, line, row);
             else if (parseoptions->gap > 0 && !line.empty())

@@ -358,6 +358,13 @@ TEST(TextParse, DividesWhatBlanksLineUp)
           {"", "", "", "12,695.67"}}},
         {"Start date End date   Client\n12/04/2027 12/18/2027 City Council\n12/11/2027 12/19/2027 Magistrates\n",
          {{"Start date", "End date", "Client"}, {"12/04/2027", "12/18/2027", "City Council"}}},
+        {"Room  Guest                 Due Notes\n1     Smith, J             0.00 pays on 31/12\n"
+         "1     Miller, Ann         37.00\n2     O'Brien, Sean    1,204.50 late arrival\n"
+         "2     Lee, Jo              0.00\n\nRoom  Guest                 Due Notes\n"
+         "3     Pratt, Ann          74.00 key 14 lost\n",
+         {{"Room", "Guest", "Due", "Notes"},
+          {"1", "Smith, J", "0.00", "pays on 31/12"},
+          {"1", "Miller, Ann", "37.00"}}},
         {"Night  Bar      Floor    Kitchen\nMon    Ann      Chidi    Jo\nTue    Marianne Ewa      Ann\n"
          "Wed    Ewa      Jo       Chidi\n",
          {{"Night", "Bar", "Floor", "Kitchen"}, {"Mon", "Ann", "Chidi", "Jo"}, {"Tue", "Marianne", "Ewa", "Ann"}}},
