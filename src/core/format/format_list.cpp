@@ -308,8 +308,7 @@ static std::string code_in_table(const std::string &code)
     return code;
 }
 
-// The row of a symbol that stands before or behind the number, or -1. One that stands on that side goes first.
-static int currency_row(const std::string &symbol, bool precedes)
+int currency_row(const std::string &symbol, bool precedes)
 {
     const std::string bare = bare_symbol(symbol);
     if (const int row = row_of(symbol.starts_with("[$") ? symbol : bare); row >= 0)

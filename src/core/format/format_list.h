@@ -10,6 +10,8 @@ struct CurrencySymbol {
     bool precedes, has_space;
 };
 extern const CurrencySymbol currency_symbols[]; // ends with a null symbol
+// The row of a symbol that stands before or behind the number, or -1. One that stands on that side goes first.
+int currency_row(const std::string &symbol, bool precedes);
 
 // How the currency of a row is written: the country's own as people there do, "5 zł", though the table has only its code.
 struct CurrencySign {

@@ -7,6 +7,7 @@
 #include "core/format/typed_date.h"
 #include "core/format/typed_digits.h"
 #include "core/value/value.h"
+#include "office/regex.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -136,70 +137,36 @@ static StyleFormat *code_of_result(QuantityOperation operation, const Quantity &
     return (operation == ADD || operation == SUBTRACT) && right.written ? left.code : nullptr;
 }
 
-namespace
-{
-struct CurrencyName {
-    const char *name, *currency;
-};
-} // namespace
-
 // How people write currencies by hand, in small or large letters and with or without a full stop.
-static constexpr CurrencyName currency_names[] = {{"EUR", "\u20ac"}, {"Euro", "\u20ac"}, {"Euros", "\u20ac"},
-                                                  {"Fr", "CHF"},     {"SFr", "CHF"},     {"kr", "kr"},
-                                                  {"tkr", "tkr"},    {":-", ":-"},       {"zl", "z\u0142"}};
+static const std::unordered_map<std::string, std::string, AsciiCaseHash, AsciiCaseEqual> currency_names = {
+    {"EUR", "\u20ac"}, {"Euro", "\u20ac"}, {"Euros", "\u20ac"}, {"Fr", "CHF"},
+    {"SFr", "CHF"},    {"kr", "kr"},       {":-", ":-"},        {"zl", "z\u0142"}};
 
 static std::string currency_named(const std::string &unit) // the unit itself where it is none of these
 {
-    const std::string name = unit.substr(0, unit.size() - unit.ends_with('.'));
-    const auto *known =
-        std::ranges::find_if(currency_names, [&](const auto &c) { return qdl_ascii_strcase_equal(c.name, name); });
-    return known == std::end(currency_names) ? unit : known->currency;
+    const auto known = currency_names.find(unit.substr(0, unit.size() - unit.ends_with('.')));
+    return known == currency_names.end() ? unit : known->second;
 }
 
 // What is shown around a number, such as "kg". Of an amount, its currency, however that is written.
 static std::string unit_of(const Quantity &quantity)
 {
-    std::string unit;
-    if (!quantity.format || (quantity.kind != AMOUNT && quantity.kind != OTHER))
-        return unit;
-    FormatReader reader(quantity.format->format.c_str());
-    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
-        if ((piece.kind == FormatPieceKind::TEXT || piece.kind == FormatPieceKind::CURRENCY) &&
-            piece.inside.find_first_not_of(" ()+-") != std::string_view::npos)
-            unit += piece.inside;
-    std::erase(unit, ' ');
-    const bool is_home_code = !unit.empty() && unit == format_currency_code();
-    return currency_named(is_home_code ? format_get_currency(nullptr, nullptr) : unit);
+    return quantity.kind == AMOUNT || quantity.kind == OTHER ? quantity_of(quantity.format, nullptr).unit : "";
 }
 
 // The country's own, or one that a person can choose: "AUD", but not "PCS".
 static bool is_currency(const std::string &unit)
 {
-    const std::string code = "[$" + unit + "]";
-    const CurrencySymbol *row = currency_symbols;
-    while (row->symbol && row->symbol != code && row->symbol != unit)
-        ++row;
-    return !unit.empty() &&
-           (row->symbol || unit == "\u20ac" || unit == currency_named(format_get_currency(nullptr, nullptr)));
+    return currency_row(unit, false) > 0 || unit == currency_named(format_get_currency(nullptr, nullptr));
 }
 
-static bool has_currency_piece(const std::string &format) // "[$Ft-40E]", but not "[$-409]"
+static bool is_money(std::string unit) // also what people write by hand, such as "Fr." and "US$"
 {
-    FormatReader reader(format.c_str());
-    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
-        if (piece.kind == FormatPieceKind::CURRENCY && !piece.inside.empty())
-            return true;
-    return false;
-}
-
-// Also where people wrote a name, or something beside a sign: "US$", "€ net", "k€". But "€/kg" is a rate.
-static bool is_money(const std::string &unit, const std::string &format)
-{
+    std::erase(unit, ' ');
+    unit = currency_named(unit);
     const auto has = [&](const char *sign) { return unit.find(sign) != std::string::npos; };
-    return !has("/") &&
-           (is_currency(unit) || has("$") || has("\u20ac") || has("\u00a3") || has("\u00a5") ||
-            std::ranges::any_of(currency_names, [&](const CurrencyName &name) { return unit == name.currency; }) ||
-            has_currency_piece(format));
+    return is_currency(unit) || has("$") || has("\u20ac") || has("\u00a3") || has("\u00a5") ||
+           std::ranges::any_of(currency_names, [&](const auto &name) { return unit == name.second; });
 }
 
 static bool is_rate(const Quantity &quantity) // "€/kg"
@@ -218,11 +185,14 @@ static bool is_shown_whole(double number, int decimals)
 // double and the half. Other factors may make another unit of it: 14 days are 2 weeks, and 40 hours some wages.
 static bool loses_unit(QuantityOperation operation, const Quantity &own, const Quantity &factor)
 {
-    if (own.kind != OTHER) // eight hours at 15 €/h are no time, and € 100 at 1.08 $/€ no euros
-        return is_rate(factor) && unit_of(factor).find(unit_of(own)) != std::string::npos;
+    if (own.kind != OTHER) // eight hours at 15 €/h are no time, € 100 at 1.08 $/€ no euros, and € 500 of 12 k€ a share
+        return factor.kind == OTHER && (own.kind == AMOUNT || is_rate(factor)) &&
+               unit_of(factor).find(unit_of(own)) != std::string::npos;
     const double size = std::fabs(factor.written);
     if (factor.kind == PERCENTAGE || (std::fabs(size - 1) <= 0.25 && is_shown_whole(size, 2))) // a yard has 0.9144 m
         return false;
+    if (is_money(unit_of(own)) && !is_rate(own)) // "12 k€" each month, but not a thousand times
+        return size < 0.5 || size > 12;
     return (size != 2 && size != 0.5) || (operation == MULTIPLY && is_rate(own)); // 2 kg at 5 €/kg have a price
 }
 
@@ -247,20 +217,14 @@ static bool has_usual_digits(const StyleFormat *format)
     return true;
 }
 
-// 42,000 kWh that are something else by now are still easier to read than 42000.
-static void drop_unit(Quantity &quantity)
+// What becomes something else loses its unit, and a price what is written beside its currency.
+static void drop_unit(Quantity &quantity, bool is_something_else)
 {
-    std::string digits;
-    if (quantity.kind == OTHER && has_usual_digits(quantity.format)) {
-        FormatReader reader(quantity.format->format.c_str());
-        for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
-            if (piece.kind <= FormatPieceKind::COMMAS)
-                digits += piece.all;
-    }
-    const bool has_groups = digits.find(',') != std::string::npos;
-    const OwnedFormat bare(has_groups ? style_format_new_XL(digits.c_str(), false) : nullptr);
-    quantity.kind = NUMBER;
-    quantity.format = quantity_of(bare.get(), nullptr).format; // which is kept there
+    StyleFormat *bare = quantity_of(quantity.format, nullptr).bare;
+    if (is_something_else || (quantity.kind == AMOUNT && bare))
+        quantity.format = is_something_else && quantity.kind != OTHER ? nullptr : bare;
+    if (is_something_else)
+        quantity.kind = NUMBER;
 }
 
 static bool has_no_unit(const Quantity &left, const Quantity &right) // of a sum
@@ -348,10 +312,10 @@ Quantity quantity_result(QuantityOperation operation, Quantity left, Quantity ri
     const bool has_rate = operation == MULTIPLY && (is_rate(left) || is_rate(right));
     const bool is_left_bare = is_product && loses_unit(operation, left, right),
                is_right_bare = is_product && loses_unit(operation, right, left);
-    if (is_left_bare)
-        drop_unit(left);
-    if (is_right_bare)
-        drop_unit(right);
+    if (is_product || (left.kind == right.kind && left.format != right.format)) {
+        drop_unit(left, is_left_bare);
+        drop_unit(right, is_right_bare);
+    }
     Quantity result;
     result.is_result = true;
     result.is_other_size = operation != ALIKE || left.is_other_size || right.is_other_size;
@@ -453,6 +417,44 @@ static void read_time(Quantity &quantity)
     }
 }
 
+static QuantityKind read_unit(Quantity &quantity)
+{
+    using enum FormatPieceKind;
+    std::string before, digits, behind, unit, code;
+    FormatReader reader(quantity.format->format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != END;) {
+        if (piece.kind <= COMMAS)
+            digits += piece.all;
+        if (piece.kind != TEXT && piece.kind != CURRENCY)
+            continue;
+        (digits.empty() ? before : behind) += piece.inside;
+        if (piece.inside.find_first_not_of(" ()+-") != std::string_view::npos)
+            unit += piece.inside;
+        if (piece.kind == CURRENCY)
+            code = piece.inside; // "Ft" in "[$Ft-40E]", and nothing in "[$-409]"
+    }
+    std::erase(unit, ' ');
+    if (unit.empty())
+        return NUMBER;
+    quantity.unit = g_intern_string(
+        currency_named(unit == format_currency_code() ? format_get_currency(nullptr, nullptr) : unit).c_str());
+    const size_t length = behind.size();
+    for (std::string word; !(word = behind.substr(behind.rfind(' ') + 1)).empty() && word != code && !is_money(word);)
+        behind.resize(behind.size() - std::min(behind.size(), word.size() + 1));
+    // "€/kg" is a rate, and "k€", "£5m" and "Mio. €" count thousands or more. "€ per m" is paid for a metre, and "K" in Zambia.
+    OvRegexp other;
+    (void)ov_regcomp(&other, "/|(?<!\\p{Ll} )\\b[kmtKMT]\\b|"
+                             "(?i)\\b(mn|bn|mio|mln|mrd|md|mld|tsd|tys|tis|thousand|million|billion)s?\\b");
+    const bool is_amount = (!code.empty() || is_money(before + behind)) &&
+                           (is_currency(quantity.unit) ||
+                            ov_regexec(&other, quantity.format->format.c_str(), 0, nullptr) == OV_REG_NOMATCH);
+    if (is_amount)
+        digits = '"' + before + '"' + digits + '"' + behind + '"';
+    if (is_amount ? behind.size() < length : digits.find(',') != std::string::npos && has_usual_digits(quantity.format))
+        quantity.bare = quantity_of(OwnedFormat(style_format_new_XL(digits.c_str(), false)).get(), nullptr).format;
+    return is_amount ? AMOUNT : OTHER;
+}
+
 bool value_is_above_one(const Value *value)
 {
     return value && value_type_is_number(value->type) && std::fabs(value_get_as_float(value)) > 1;
@@ -484,12 +486,7 @@ static Quantity read_format(StyleFormat *format)
                                                       : int(std::pow(10, std::clamp(info.num_decimals, 1, 9))) - 1;
         return quantity;
     }
-    quantity.kind = OTHER;
-    const std::string unit = unit_of(quantity);
-    quantity.kind = usual->family == FMT_PERCENTAGE  ? PERCENTAGE
-                    : unit.empty()                   ? NUMBER
-                    : is_money(unit, format->format) ? AMOUNT
-                                                     : OTHER;
+    quantity.kind = usual->family == FMT_PERCENTAGE ? PERCENTAGE : read_unit(quantity);
     const Decimals decimals = decimals_of(format->format);
     quantity.least = decimals.needed;
     quantity.most = decimals.all;
@@ -523,9 +520,9 @@ Quantity quantity_of(StyleFormat *format, const Value *value)
             read_formats.clear();
             home_money = style_format_default_money();
         }
-        const auto [place, is_new] = read_formats.try_emplace(format);
-        if (is_new)
-            place->second = {OwnedFormat(style_format_ref(format)), read_format(format)};
+        auto place = read_formats.find(format);
+        if (place == read_formats.end()) // reading one may read others
+            place = read_formats.emplace(format, std::pair(style_format_ref(format), read_format(format))).first;
         quantity = place->second.second;
     }
     const bool is_number = quantity.kind == NUMBER;
@@ -616,9 +613,9 @@ static StyleFormat *format_of_kind(const Quantity &quantity)
             return quantity.kind == PERCENTAGE ? style_format_ref(style_format_default_percentage())
                    : quantity.kind == AMOUNT   ? style_format_ref(style_format_default_money())
                                                : nullptr;
-        const bool has_unit = quantity.kind == AMOUNT || quantity.kind == OTHER,
-                   has_cents = quantity.kind == AMOUNT && is_currency(unit_of(quantity)); // unlike "12 k€"
-        if ((has_unit && !has_cents && !quantity.is_result) || !has_usual_digits(quantity.format))
+        const std::string unit = unit_of(quantity);
+        const bool has_cents = is_currency(unit); // unlike "25:-"
+        if ((!unit.empty() && !has_cents && !quantity.is_result) || !has_usual_digits(quantity.format))
             return style_format_ref(quantity.format);
         const int most = std::max(quantity.most, has_cents ? cents_of(quantity.format) : USUAL);
         return with_decimals(quantity.format, has_cents ? most : quantity.least, most);
