@@ -141,6 +141,8 @@ static constexpr const char *common_formats[] = {"yyyy-mm-dd hh:mm",
                             *month_first_formats[] = {"mmmm d", "mmm d"},
                             *day_first_formats[] = {"d. mmm yyyy", "d. mmmm yyyy", "d. mmm yy", "d. mmmm yy", "d. mmm",
                                                     "d. mmmm",     "mmm yy",       "mmmm yy",   "mmmm d",     "mmm d"};
+// In Portuguese and Spanish. Streets are called "25 de Abril", and tables "Dezembro de 2026".
+static constexpr const char *de_formats[] = {"d \"de\" mmmm \"de\" yyyy", "d \"de\" mmm \"de\" yyyy"};
 // Where the day's parts have slashes between them, "30/11/2026", the month's do, too.
 static constexpr const char *slash_formats[] = {"mmm/yy", "mmm/yyyy", "mmmm/yy", "mmmm/yyyy"};
 
@@ -196,6 +198,8 @@ void typed_dates_init()
         std::ranges::for_each(day_first_formats, add);
     if (!format_month_before_day() && cell_formats_home().date.find('/') != std::string::npos)
         std::ranges::for_each(slash_formats, add);
+    if (calendar_name(WEEKDAY_NAMES, 0) == "domingo")
+        std::ranges::for_each(de_formats, add);
 }
 
 void typed_dates_finish()

@@ -666,7 +666,10 @@ TEST(TypedText, IsReadAndShownAsInEachCountry)
           {"Jan./2027", 46388, "jan/2027"},
           {"janeiro/2026", 46023, "janeiro/2026"},
           {"set/7", 0, nullptr},
-          {"set/123", 0, nullptr}}},
+          {"set/123", 0, nullptr},
+          {"15 de Dezembro de 2026", 46371, "15 de dezembro de 2026"},
+          {"25 de Abril", 0, nullptr}}}, // a street
+        {"es_ES", {{"15 de diciembre de 2026", 46371, "15 de diciembre de 2026"}, {"Diciembre de 2026", 0, nullptr}}},
         {"pt_BR", {{"1 250", 0, nullptr}, {"1.250", 1250, "1.250"}}},
         {"sv_SE",
          {{"06-04", 0, nullptr},

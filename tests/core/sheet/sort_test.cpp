@@ -207,8 +207,8 @@ TEST(Sort, KnowsTheLettersOfEveryLanguage)
         {"en_US", "Mon 1/4/27\nSat 1/2/27\nFri 12/25/26", "Fri 12/25/26 Sat 1/2/27 Mon 1/4/27"},
         {"en_US", "Tue 8-12\nMon 8-12\nMon 1-5", "Mon 1-5 Mon 8-12 Tue 8-12"}, // hours
         {"pl_PL", "niedz. 3.01.2027\npt. 1.01.2027\nsob. 2.01.2027", "pt. 1.01.2027 sob. 2.01.2027 niedz. 3.01.2027"},
-        {"pt_PT", "terça-feira 15/12/2026\nsexta-feira 1/1/2027\nquarta-feira 9/12/2026",
-         "quarta-feira 9/12/2026 terça-feira 15/12/2026 sexta-feira 1/1/2027"},
+        {"pt_PT", "terça-feira, 15 de dezembro de 2026\nsexta-feira 1/1/2027\nquarta-feira 9/12/2026",
+         "quarta-feira 9/12/2026 terça-feira, 15 de dezembro de 2026 sexta-feira 1/1/2027"},
         {"fr_FR", "lundi 4 janvier 2027\ndim. 3/1/2027\nlundi", "dim. 3/1/2027 lundi 4 janvier 2027 lundi"},
         {"en_US", "서울\n부산\n대구", "대구 부산 서울"},
         {"tr_TR", "Isparta\nİnegöl\nIğdır\nılıca", "Iğdır ılıca Isparta İnegöl"}};
