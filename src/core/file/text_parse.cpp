@@ -390,13 +390,14 @@ static bool are_digits_at(std::string_view text, size_t at, size_t count)
 static bool groups_digits(std::string_view line, size_t word, size_t blank)
 {
     constexpr size_t GROUP = 3;
-    const std::string &mark = format_get_thousand(), &point = format_get_decimal();
+    const auto is_blank = [](const std::string &mark) { return !mark.empty() && !strchr(".,'", mark[0]); };
+    const std::string &point = format_get_decimal();
     std::string_view before = line.substr(word, blank - word);
     const size_t group = before.rfind(' ') + 1; // there may be several
     const size_t first = group > 0 ? group : std::min(before.find_first_of("0123456789"), before.size());
     const std::string_view signs = before.substr(0, group > 0 ? 0 : first), digits = before.substr(first);
-    if (mark.empty() || strchr(".,'", mark[0]) || digits.size() > GROUP || !are_digits(digits) ||
-        signs.find_first_not_of("+-$(") != signs.npos || !are_digits_at(line, blank + 1, GROUP))
+    if (!(is_blank(format_get_thousand()) || is_blank(format_get_thousand_besides())) || digits.size() > GROUP ||
+        !are_digits(digits) || signs.find_first_not_of("+-$(") != signs.npos || !are_digits_at(line, blank + 1, GROUP))
         return false;
     const std::string_view behind = line.substr(blank + 1 + GROUP);
     return behind.empty() || behind[0] == ' ' || behind.starts_with(point) || behind.starts_with(":-");

@@ -459,6 +459,11 @@ TEST(TextParse, LeavesNumbersWholeThatBlanksGroup)
         {"Colle   7 274,30\nScie    7 703,38\nClous  12  65,62\n", "Colle|7|274,30\nScie|7|703,38\nClous|12|65,62\n"}};
     for (const auto &[data, rows] : cases)
         EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(data)).get(), data), rows);
+    const SessionIn portugal("pt_PT"); // which has two ways to group them
+    const char *const statement =
+        "03/12/2026  Mercearia     1 250,00    4 310,50\n05/12/2026  Hotel Faro      980,50   13 330,00\n";
+    EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(statement)).get(), statement),
+              "03/12/2026|Mercearia|1 250,00|4 310,50\n05/12/2026|Hotel Faro|980,50|13 330,00\n");
 }
 
 TEST(TextParse, ReadsWhatWasWrittenInAnotherLocale)
