@@ -1,5 +1,6 @@
 #include "core/file/text_lined_up.h"
 
+#include "core/file/text_words.h"
 #include "core/format/format.h"
 #include "core/format/recognise.h"
 #include "core/format/typed_digits.h"

@@ -9,7 +9,6 @@
 
 #include <functional>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -102,18 +101,6 @@ using StfRow = std::vector<std::string>;
 // Row after row, until `handler` answers false. At most as many rows as a sheet has. False when the options can't work.
 bool stf_parse_each_row(StfParseOptions *po, std::string_view data, const std::function<bool(StfRow &row)> &handler);
 std::vector<StfRow> stf_parse_general(StfParseOptions *po, std::string_view data, int max_rows);
-
-// A word of a line, by its characters. Digits that blanks group are one, "1 250,00", but where a column begins within them.
-struct StfWord {
-    int begin, end;
-    std::string_view text;
-};
-std::vector<StfWord> stf_words(std::string_view line, const std::vector<int> &columns);
-using StfText = std::span<const StfWord>; // words that follow one another
-std::string stf_text_of(StfText words);
-std::vector<StfText> stf_texts(StfText line); // what at least two blanks part
-// The same for the titles of all pages: "Sales   Page 9" and "Sales  Page 10".
-std::string stf_title_shape(std::string_view line);
 
 // A row of separated values as it stands in the text, and where its separators begin. Blanks at its ends are none.
 struct StfRecord {
