@@ -537,6 +537,14 @@ static void keep_numbers_whole(std::span<const Line> lines, const std::vector<St
         }
 }
 
+// Whether headings stand there that come again: the text has pages, each of which may have titles, too.
+static bool is_repeated(const std::vector<std::string_view> &texts, size_t line)
+{
+    const auto rest = texts | std::views::drop(line + 1);
+    return texts[line].find_first_of("0123456789") == std::string_view::npos &&
+           std::ranges::find(rest, texts[line]) != rest.end();
+}
+
 // An empty line parts titles and notes from the table: also letterheads and page numbers, which have texts at both sides, if their letters
 // would close columns. Gives its first line and the one behind it.
 static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const std::vector<std::string_view> &texts,
@@ -553,10 +561,8 @@ static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const s
     };
     const auto heads_pages = [&](size_t line) {
         const std::string shape = stf_title_shape(texts[line]);
-        for (size_t i = line + 1; i < count; ++i)
-            if (behind_empty[i] && stf_title_shape(texts[i]) == shape)
-                return true;
-        return false;
+        const auto rest = texts | std::views::drop(line + 1);
+        return std::ranges::find(rest, shape, stf_title_shape) != rest.end();
     };
     std::pair<size_t, size_t> best = {0, count};
     size_t most = columns_of(lines).size();
@@ -566,7 +572,9 @@ static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const s
                 continue;
             const size_t columns = columns_of(lines.subspan(first, end - first)).size();
             const size_t usual = usual_count({counts.begin() + ptrdiff_t(first), counts.begin() + ptrdiff_t(end)});
-            const auto is_above = [&](size_t line) { return counts[line] < usual || heads_pages(line); };
+            const auto is_above = [&](size_t line) {
+                return counts[line] < usual || (is_repeated(texts, first) && heads_pages(line));
+            };
             const bool is_title = end == best.second && first > best.first &&
                                   std::ranges::all_of(std::views::iota(best.first, first), is_above);
             if (columns > most || (is_title && columns == most)) {
@@ -634,12 +642,11 @@ bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data)
         return true;
     }
     auto [first, end] = find_table(lines, texts, behind_empty);
+    po->has_pages = is_repeated(texts, first);
     std::set<std::string> titles;
     std::ranges::transform(std::span(texts).first(first), std::inserter(titles, titles.end()), stf_title_shape);
-    const auto is_of_title = [&](size_t i) { return titles.contains(stf_title_shape(texts[i])); };
-    for (size_t i = end; i-- > first + 1;)
-        if ((is_of_title(i) && (behind_empty[i] || is_of_title(i - 1))) ||
-            texts[i] == texts[first]) { // another page begins
+    for (size_t i = end; po->has_pages && i-- > first + 1;)
+        if (texts[i] == texts[first] || titles.contains(stf_title_shape(texts[i]))) {
             lines.erase(lines.begin() + ptrdiff_t(i));
             texts.erase(texts.begin() + ptrdiff_t(i));
             --end;

@@ -407,7 +407,6 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
     // People choose among more columns than a sheet has, and are told of those for which there is no room.
     const size_t most_cells = parseoptions->columns.size() + 4 * SHEET_MAX_COLS;
     std::set<std::string> titles;
-    bool is_behind_empty = false;
     StfRow row;
     for (int count = 1; !data.empty(); ++count) {
         if (count > SHEET_MAX_ROWS) {
@@ -421,7 +420,8 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
         if (count <= parseoptions->titles) {
             const std::string_view line = take_line(parseoptions, grammar.line_ends, data);
             stf_divide_title(parseoptions, line, row);
-            titles.insert(stf_title_shape(line));
+            if (parseoptions->has_pages)
+                titles.insert(stf_title_shape(line));
         } else if (parseoptions->parsetype == PARSE_TYPE_CSV) {
             take_csv_row(grammar, data, [&](std::string &&cell, std::string_view) {
                 if (row.size() < most_cells)
@@ -429,9 +429,7 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
             });
         } else {
             const std::string_view line = take_line(parseoptions, grammar.line_ends, data);
-            const bool is_title =
-                is_behind_empty && !titles.empty() && titles.contains(stf_title_shape(line)); // of another page
-            is_behind_empty = is_title || line.find_first_not_of(' ') == line.npos;           // there may be several
+            const bool is_title = !titles.empty() && titles.contains(stf_title_shape(line)); // of another page
             if (parseoptions->gap > 0 && is_title)
                 stf_divide_title(parseoptions, line, row);
             else if (parseoptions->gap > 0 && !line.empty())

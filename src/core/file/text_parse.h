@@ -46,6 +46,7 @@ struct StfParseOptions {
     int gap = 0; // so many blanks begin a cell there, and no word is cut; 0: each line is cut wherever that is
     std::vector<StfUsualCell> cells; // with a gap: of each column
     size_t last_digits = 0;          // with a gap: the most that end a row
+    bool has_pages = false;          // with a gap: the titles come again
     int titles = 0; // lines above the table, in which only wide blanks part cells; who chooses columns means all lines
 
     std::vector<StfColumn> columns; // those behind them are imported, too

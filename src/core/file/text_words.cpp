@@ -103,8 +103,8 @@ static bool is_amount(std::string_view word)
     return signs.size() < word.size() && std::ranges::none_of(signs, [](char c) { return g_ascii_isalpha(c); });
 }
 
-// Above a table only wide blanks part texts. Each stands in the column that has its middle, but numbers and days with the text before
-// them, so that no sum counts the page.
+// Above a table only wide blanks part texts. Each stands in the column that has its middle. Where there are pages, numbers and days stay
+// with the text before them, so that no sum counts these.
 void stf_divide_title(const StfParseOptions *po, std::string_view line, StfRow &row)
 {
     const std::vector<StfWord> words = stf_words(line, {});
@@ -114,7 +114,7 @@ void stf_divide_title(const StfParseOptions *po, std::string_view line, StfRow &
         size_t column = 0;
         while (po->gap > 0 && !row.empty() && po->splitpositions[column] >= 0 && po->splitpositions[column] <= middle)
             ++column;
-        if (!row.empty() && std::ranges::all_of(text, is_amount, &StfWord::text)) {
+        if (po->has_pages && !row.empty() && std::ranges::all_of(text, is_amount, &StfWord::text)) {
             row.back().append(size_t(begin - before), ' ');
         } else {
             row.resize(std::max(column, row.size()) + 1);

@@ -358,6 +358,11 @@ TEST(TextParse, DividesWhatBlanksLineUp)
           {"", "", "", "12,695.67"}}},
         {"Start date End date   Client\n12/04/2027 12/18/2027 City Council\n12/11/2027 12/19/2027 Magistrates\n",
          {{"Start date", "End date", "Client"}, {"12/04/2027", "12/18/2027", "City Council"}}},
+        {"Opening balance                 1,250.00\n\nDate   Text       Amount   Balance\n"
+         "01/12  Rent       479.74    770.26\n05/12  Food        65.10    705.16\n",
+         {{"Opening balance", "", "", "1,250.00"}, {}, {"Date", "Text", "Amount", "Balance"}}},
+        {"01/11  Rent  650.00\n\n01/12  Rent  650.00\n03/12  Food   65.00\n",
+         {{"01/11", "Rent", "650.00"}, {}, {"01/12", "Rent", "650.00"}}},
         {"Room  Guest                 Due Notes\n1     Smith, J             0.00 pays on 31/12\n"
          "1     Miller, Ann         37.00\n2     O'Brien, Sean    1,204.50 late arrival\n"
          "2     Lee, Jo              0.00\n\nRoom  Guest                 Due Notes\n"
