@@ -7,13 +7,13 @@
 #include "core/format/typed_date.h"
 #include "core/format/typed_digits.h"
 #include "core/value/value.h"
-#include "office/regex.h"
 
 #include <algorithm>
 #include <cfloat>
 #include <clocale>
 #include <cmath>
 #include <unordered_map>
+#include <unordered_set>
 
 using enum QuantityKind;
 using enum QuantityOperation;
@@ -139,11 +139,21 @@ static StyleFormat *code_of_result(QuantityOperation operation, const Quantity &
 
 // How people write currencies by hand, in small or large letters and with or without a full stop.
 static const std::unordered_map<std::string, std::string, AsciiCaseHash, AsciiCaseEqual> currency_names = {
-    {"EUR", "\u20ac"}, {"Euro", "\u20ac"}, {"Euros", "\u20ac"}, {"Fr", "CHF"},
-    {"SFr", "CHF"},    {"kr", "kr"},       {":-", ":-"},        {"zl", "z\u0142"}};
+    {"EUR", "\u20ac"},      {"Euro", "\u20ac"},   {"Euros", "\u20ac"}, {"\u20ac", "\u20ac"}, {"Fr", "CHF"},
+    {"SFr", "CHF"},         {"CHF", "CHF"},       {"kr", "kr"},        {":-", ":-"},         {"zl", "z\u0142"},
+    {"z\u0142", "z\u0142"}, {"\u00a3", "\u00a3"}, {"$", "$"},          {"US$", "US$"},       {"A$", "A$"},
+    {"C$", "C$"},           {"HK$", "HK$"},       {"NZ$", "NZ$"},      {"R$", "R$"},         {"S$", "S$"}};
 
-static std::string currency_named(const std::string &unit) // the unit itself where it is none of these
+// What may stand behind a currency and says nothing of an amount's size, unlike "each", "MM" and "Cent".
+static const std::unordered_set<std::string, AsciiCaseHash, AsciiCaseEqual> tax_words = {
+    "net",  "netto", "neto", "gross", "brutto", "bruto", "brut", "lordo", "HT",  "TTC", "incl", "inkl", "inc",
+    "excl", "exkl",  "ex",   "zzgl",  "VAT",    "GST",   "tax",  "MwSt",  "USt", "TVA", "IVA",  "BTW",  "moms"};
+
+static std::string currency_named(std::string unit) // the unit itself where it is none of these
 {
+    std::erase(unit, ' ');
+    if (!unit.empty() && unit == format_currency_code())
+        unit = format_get_currency(nullptr, nullptr);
     const auto known = currency_names.find(unit.substr(0, unit.size() - unit.ends_with('.')));
     return known == currency_names.end() ? unit : known->second;
 }
@@ -160,18 +170,12 @@ static bool is_currency(const std::string &unit)
     return currency_row(unit, false) > 0 || unit == currency_named(format_get_currency(nullptr, nullptr));
 }
 
-static bool is_money(std::string unit) // also what people write by hand, such as "Fr." and "US$"
+// "km/h", "€ each", "k€": some of them may be something else, such as euros.
+static bool is_rate(const Quantity &quantity)
 {
-    std::erase(unit, ' ');
-    unit = currency_named(unit);
-    const auto has = [&](const char *sign) { return unit.find(sign) != std::string::npos; };
-    return is_currency(unit) || has("$") || has("\u20ac") || has("\u00a3") || has("\u00a5") ||
-           std::ranges::any_of(currency_names, [&](const auto &name) { return unit == name.second; });
-}
-
-static bool is_rate(const Quantity &quantity) // "€/kg"
-{
-    return quantity.kind == OTHER && unit_of(quantity).find('/') != std::string::npos;
+    const std::string unit = unit_of(quantity);
+    const auto is_in_unit = [&](const auto &name) { return unit.find(name.first) != std::string::npos; };
+    return quantity.kind == OTHER && (unit.find('/') != unit.npos || std::ranges::any_of(currency_names, is_in_unit));
 }
 
 // Whether so many decimals show all of a number.
@@ -186,14 +190,12 @@ static bool is_shown_whole(double number, int decimals)
 static bool loses_unit(QuantityOperation operation, const Quantity &own, const Quantity &factor)
 {
     if (own.kind != OTHER) // eight hours at 15 €/h are no time, € 100 at 1.08 $/€ no euros, and € 500 of 12 k€ a share
-        return factor.kind == OTHER && (own.kind == AMOUNT || is_rate(factor)) &&
-               unit_of(factor).find(unit_of(own)) != std::string::npos;
+        return is_rate(factor) && unit_of(factor).find(unit_of(own)) != std::string::npos;
     const double size = std::fabs(factor.written);
     if (factor.kind == PERCENTAGE || (std::fabs(size - 1) <= 0.25 && is_shown_whole(size, 2))) // a yard has 0.9144 m
         return false;
-    if (is_money(unit_of(own)) && !is_rate(own)) // "12 k€" each month, but not a thousand times
-        return size < 0.5 || size > 12;
-    return (size != 2 && size != 0.5) || (operation == MULTIPLY && is_rate(own)); // 2 kg at 5 €/kg have a price
+    return (size != 2 && size != 0.5) || // 2 kg at 5 €/kg have a price
+           (operation == MULTIPLY && unit_of(own).find('/') != std::string::npos);
 }
 
 // "0 kg", "0.0 m" and "#,##0;[Red]-#,##0": half of 5 kg are 2.5. Other formats may show digits in places of their own, or thousands.
@@ -217,7 +219,7 @@ static bool has_usual_digits(const StyleFormat *format)
     return true;
 }
 
-// What becomes something else loses its unit, and a price what is written beside its currency.
+// What becomes something else loses its unit, and an amount what is said of its taxes.
 static void drop_unit(Quantity &quantity, bool is_something_else)
 {
     StyleFormat *bare = quantity_of(quantity.format, nullptr).bare;
@@ -417,40 +419,38 @@ static void read_time(Quantity &quantity)
     }
 }
 
+static std::string without_taxes(const std::string &text) // "€" of "€ netto" and "€ (inkl. MwSt.)"
+{
+    const size_t begin = text.find_last_of(" (+") + 1;
+    if (!tax_words.contains(text.substr(begin, text.find_first_of(".)", begin) - begin)))
+        return text;
+    return without_taxes(text.substr(0, text.substr(0, begin).find_last_not_of(" (+") + 1));
+}
+
 static QuantityKind read_unit(Quantity &quantity)
 {
     using enum FormatPieceKind;
-    std::string before, digits, behind, unit, code;
+    std::string before, digits, behind, code;
     FormatReader reader(quantity.format->format.c_str());
     for (FormatPiece piece; (piece = reader.next()).kind != END;) {
+        const bool is_sign = piece.inside != " " && piece.inside.find_first_not_of(" ()+-") == std::string_view::npos;
         if (piece.kind <= COMMAS)
             digits += piece.all;
-        if (piece.kind != TEXT && piece.kind != CURRENCY)
-            continue;
-        (digits.empty() ? before : behind) += piece.inside;
-        if (piece.inside.find_first_not_of(" ()+-") != std::string_view::npos)
-            unit += piece.inside;
+        if ((piece.kind == TEXT || piece.kind == CURRENCY) && !is_sign)
+            (digits.empty() ? before : behind) += piece.inside;
         if (piece.kind == CURRENCY)
             code = piece.inside; // "Ft" in "[$Ft-40E]", and nothing in "[$-409]"
     }
-    std::erase(unit, ' ');
+    const std::string kept = without_taxes(behind), unit = currency_named(before + behind),
+                      currency = currency_named(before + kept);
     if (unit.empty())
         return NUMBER;
-    quantity.unit = g_intern_string(
-        currency_named(unit == format_currency_code() ? format_get_currency(nullptr, nullptr) : unit).c_str());
-    const size_t length = behind.size();
-    for (std::string word; !(word = behind.substr(behind.rfind(' ') + 1)).empty() && word != code && !is_money(word);)
-        behind.resize(behind.size() - std::min(behind.size(), word.size() + 1));
-    // "€/kg" is a rate, and "k€", "£5m" and "Mio. €" count thousands or more. "€ per m" is paid for a metre, and "K" in Zambia.
-    OvRegexp other;
-    (void)ov_regcomp(&other, "/|(?<!\\p{Ll} )\\b[kmtKMT]\\b|"
-                             "(?i)\\b(mn|bn|mio|mln|mrd|md|mld|tsd|tys|tis|thousand|million|billion)s?\\b");
-    const bool is_amount = (!code.empty() || is_money(before + behind)) &&
-                           (is_currency(quantity.unit) ||
-                            ov_regexec(&other, quantity.format->format.c_str(), 0, nullptr) == OV_REG_NOMATCH);
+    quantity.unit = g_intern_string(unit.c_str());
+    const bool is_amount = is_currency(currency) || currency_names.contains(currency) ||
+                           (!code.empty() && currency == currency_named(code));
     if (is_amount)
-        digits = '"' + before + '"' + digits + '"' + behind + '"';
-    if (is_amount ? behind.size() < length : digits.find(',') != std::string::npos && has_usual_digits(quantity.format))
+        digits = '"' + before + '"' + digits + '"' + kept + '"';
+    if ((is_amount ? kept != behind : digits.find(',') != std::string::npos) && has_usual_digits(quantity.format))
         quantity.bare = quantity_of(OwnedFormat(style_format_new_XL(digits.c_str(), false)).get(), nullptr).format;
     return is_amount ? AMOUNT : OTHER;
 }
