@@ -45,31 +45,37 @@ static bool has_month(const std::string &pair)
     return atoi(&pair[format_month_before_day() ? 0 : pair.find_first_of("/-") + 1]) <= MONTHS;
 }
 
-// "1.2.10" and "01.12.", which may be days, but not "7.8.1895"
-static bool is_numbered(std::string_view text)
+// "." for "1.2.10" and "01.12.", "-" for "15-5-11" and "y-" for "2020-9-1", which may be days; empty for others, also for "7.8.1895".
+static std::string shape_of(std::string_view text)
 {
     constexpr size_t YEAR = 4;
-    return text.size() - text.rfind('.') <= YEAR && std::ranges::count(text, '.') > 1 && text.find("..") == text.npos &&
-           g_ascii_isdigit(text[0]) && text.find_first_not_of("0123456789.") == text.npos;
+    const size_t first = text.find_first_of("./-");
+    if (first == text.npos || first == 0)
+        return "";
+    const char mark = text[first];
+    const bool may_be_day = text.size() - text.rfind(mark) <= YEAR && std::ranges::count(text, mark) > 1 &&
+                            text.find(std::string(2, mark)) == text.npos && (mark == '.' || !text.ends_with(mark)) &&
+                            text.find_first_not_of(std::string("0123456789") + mark) == text.npos;
+    return may_be_day ? (first == YEAR ? "y" : "") + std::string(1, mark) : "";
 }
 
 // How much a text tells that its column has no days: "1.2.9" is none, "44.09.40", "01.13." and "3.12.26." may be slips, and "29.02." waits
-// for its year.
-static size_t against_days(const std::string &numbered)
+// for its year. Other countries write "12/25/26" and "52-06-19", but nobody "12.25.26".
+static size_t against_days(const std::string &numbered, const std::string &shape)
 {
-    constexpr int DAYS = 31, MONTHS = 12;
-    const int day = atoi(numbered.c_str()), month = atoi(&numbered[numbered.find('.') + 1]);
-    if (!numbered.ends_with('.') && (numbered[numbered.size() - 2] == '.' || std::ranges::count(numbered, '.') > 2))
+    constexpr int DAYS = 31, MONTHS = 12, CENTURY = 100;
+    const char mark = shape.back();
+    const bool has_year_first = shape.starts_with('y');
+    const bool has_one_digit_year =
+        !has_year_first && numbered[numbered.size() - 2] == mark && !numbered.ends_with(mark);
+    if (has_one_digit_year || std::ranges::count(numbered, mark) > 2)
         return 2;
-    return day > DAYS || month > MONTHS || (day > 0 && month == 0);
-}
-
-// "24.12.26", unlike "1.2.10" and "01.12."
-static bool is_of_these_years(const std::string &numbered)
-{
-    constexpr int CENTURY = 100, SOME = 2;
-    return !numbered.ends_with('.') &&
-           std::abs(atoi(&numbered[numbered.rfind('.') + 1]) - present_year() % CENTURY) <= SOME;
+    const size_t second = numbered.find(mark) + 1, third = numbered.find(mark, second) + 1;
+    const int one = atoi(numbered.c_str()), two = atoi(&numbered[second]), three = atoi(&numbered[third]);
+    if (mark == '.')
+        return one > DAYS || two > MONTHS || (one > 0 && two == 0);
+    const auto are_day_and_month = [](int a, int b) { return std::min(a, b) <= MONTHS && std::max(a, b) <= DAYS; };
+    return !are_day_and_month(one, two) && !((has_year_first || one < CENTURY) && are_day_and_month(two, three));
 }
 
 // "50-99" and "1.000-9.999", but no days
@@ -174,13 +180,10 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
     else if (const StyleFormat *format = cell->value->fmt)
         column.has_money |= format->family == FMT_CURRENCY;
     column.is_begun = true;
-    if (is_numbered(text) && (is_text(cell) || (cell->value->fmt && style_format_is_date(cell->value->fmt)))) {
-        column.numbered.emplace_back(cell, text);
-        column.against_days += is_text(cell) ? against_days(text) : 0;
-        column.has_other_years |= !is_text(cell) && !is_of_these_years(text);
-    }
+    if (const std::string shape = shape_of(text);
+        !shape.empty() && (is_text(cell) || (cell->value->fmt && style_format_is_date(cell->value->fmt))))
+        column.numbered[shape].emplace_back(cell, text);
     if (std::string exchanged = with_day_and_month_exchanged(text); !exchanged.empty()) {
-        column.exist_here &= !is_text(cell);
         column.exchanged.emplace_back(cell, std::move(exchanged));
     } else if (stf_is_pair(text)) {
         const bool is_chosen = chosen && style_format_is_date(chosen);
@@ -210,6 +213,36 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
     } else {
         add_number(column, cell, text);
     }
+}
+
+static bool is_slip(size_t others, size_t alike)
+{
+    return others * 10 <= alike;
+}
+
+// "24.12.26", unlike "1.2.10" and "01.12."
+static bool is_of_these_years(const std::string &text, const Value *value, const QdlDateConventions *date_conv)
+{
+    constexpr int SOME = 2;
+    GDate day;
+    return !text.ends_with('.') && datetime_value_to_g(&day, value, date_conv) &&
+           std::abs(g_date_get_year(&day) - present_year()) <= SOME;
+}
+
+static bool are_no_days(const TextFields &numbered, const std::string &shape, const QdlDateConventions *date_conv)
+{
+    size_t against = 0, others = 0, days = 0;
+    bool has_other_years = false;
+    for (const auto &[cell, text] : numbered)
+        if (is_text(cell)) {
+            const size_t weight = against_days(text, shape);
+            against += weight;
+            others += weight > 0;
+        } else {
+            ++days;
+            has_other_years |= !is_of_these_years(text, cell->value, date_conv);
+        }
+    return against > 1 && (has_other_years || others > days) && !is_slip(against, numbered.size());
 }
 
 static std::pair<int, int> numbers_of(const std::string &pair)
@@ -298,17 +331,20 @@ static std::vector<OwnedValue> read_all(const TextFields &exchanged, const QdlDa
 
 void TextColumns::settle_order(const QdlDateConventions *date_conv, TextForms *forms) const
 {
-    if (std::ranges::all_of(columns, [](const Column &column) { return column.exist_here && !column.is_exchanged; }))
+    const auto exist_here = [](const Column &column) {
+        return std::ranges::none_of(column.exchanged, [](const auto &field) { return is_text(field.first); });
+    };
+    if (std::ranges::all_of(columns, [&](const Column &column) { return exist_here(column) && !column.is_exchanged; }))
         return;
     std::vector<std::vector<OwnedValue>> days;
     bool some_only_here = false, some_only_exchanged = false;
     for (const Column &column : columns) {
         days.push_back(read_all(column.exchanged, date_conv));
-        some_only_here |= column.exist_here && days.back().size() < column.exchanged.size();
-        some_only_exchanged |= !column.exist_here && !days.back().empty();
+        some_only_here |= exist_here(column) && days.back().size() < column.exchanged.size();
+        some_only_exchanged |= !exist_here(column) && !days.back().empty();
     }
     for (size_t col = 0; col < columns.size(); ++col)
-        if (!columns[col].exist_here || columns[col].is_exchanged || (some_only_exchanged && !some_only_here))
+        if (!exist_here(columns[col]) || columns[col].is_exchanged || (some_only_exchanged && !some_only_here))
             for (size_t i = 0; i < days[col].size(); ++i) {
                 if (forms)
                     forms->add_of_other_country(days[col][i].get());
@@ -359,22 +395,22 @@ static void read_like_others(const TextFields &fields, StyleFormat *others, cons
     }
 }
 
-void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms) const
+void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms)
 {
-    const auto is_slip = [](size_t others, size_t alike) { return others * 10 <= alike; };
     // Unlike 24:59.
     const auto may_be_clock = [](const auto &field) { return value_get_as_float(field.first->value) < 1; };
-    for (const Column &column : columns) {
+    for (Column &column : columns) {
         const bool are_inches = !column.are_days && ::are_inches(column.pairs);
         if (!column.has_day || are_inches || !is_slip(column.no_days, column.pairs.size()))
             make_texts(column.pairs);
         else
             join_years(column.pairs, date_conv, forms);
         join_years(column.yearless, date_conv, forms);
-        const bool are_others = column.has_other_years || column.against_days > column.numbered.size();
-        if (column.against_days > 1 && are_others && !column.are_days &&
-            !is_slip(column.against_days, column.numbered.size()))
-            make_texts(column.numbered);
+        for (const auto &[shape, numbered] : column.numbered)
+            if (!column.are_days && are_no_days(numbered, shape, date_conv)) {
+                make_texts(numbered);
+                std::erase_if(column.exchanged, [&](const auto &field) { return shape_of(field.second) == shape; });
+            }
         if (column.fraction && are_fractions(column.pairs))
             read_like_others(column.pairs, column.fraction.get(), date_conv, forms);
         if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))

@@ -8,8 +8,8 @@
 //   were chosen: "5/6" may be a class.
 // - Days without their year are in the nearest one, as if they were typed, but all in the present one where they follow one another
 //   only there.
-// - "1.2.10" is no day where more than a few of its column are such as 1.2.9: positions of an offer, or versions. But where all others
-//   are of these years, "16.12.6" is a slip.
+// - "1.2.10" is no day where more than a few of its column are such as 1.2.9: positions of an offer, or versions. Nor is "15-5-11"
+//   beside 15-45-6, a shelf mark. But where all others are of these years, "16.12.6" is a slip.
 // - "1.250" is no thousand where its column has "0.525" or "21.5", which were written with another country's point, nor has "1,250"
 //   decimals where it has "1,892,122".
 // - Who writes "100,00-", or "300-" and "1.200-", writes "34-" as well. In other files that may be a mark, and in no column of codes,
@@ -23,6 +23,7 @@
 #include "core/format/format.h"
 #include "core/value/date.h"
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -37,21 +38,18 @@ public:
     // The cell has the field's value, as it is read alone. `chosen`: the column's format, or null.
     void add(int col, Cell *cell, const std::string &text, const StyleFormat *chosen);
     // When all are there. `forms` may be null.
-    void settle(const QdlDateConventions *date_conv, TextForms *forms) const;
+    void settle(const QdlDateConventions *date_conv, TextForms *forms);
 
 private:
     struct Column {
-        bool exist_here = true;    // its whole dates, in the country's order
         bool is_exchanged = false; // as the chosen format has it
-        TextFields exchanged;      // the same in the other order
+        TextFields exchanged;      // its whole dates in the other order
         TextFields pairs;
         size_t no_days = 0; // of the pairs
         bool has_day = false;
-        bool are_days = false; // as it was chosen
-        TextFields yearless;   // other days that lack their year
-        TextFields numbered;   // days with points, and what looks like them
-        size_t against_days = 0;
-        bool has_other_years = false;
+        bool are_days = false;                      // as it was chosen
+        TextFields yearless;                        // other days that lack their year
+        std::map<std::string, TextFields> numbered; // by their shape: days in figures, and what looks like them
         TextFields thousands;
         size_t no_thousands = 0;
         bool has_fraction = false;     // such as "0.525" or "1,250.500", which is never a slip

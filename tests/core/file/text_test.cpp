@@ -913,17 +913,20 @@ TEST(TextFormat, TwoNumbersAreADayWhereTheirColumnHasOneForSure)
     }
 }
 
+// Of the first column: 't' for a text and 'd' for a day or a number.
+static std::string types(const std::string &text)
+{
+    std::string types;
+    import_text(text, [&](const Workbook *wb) {
+        for (int row = 0; row < std::ranges::count(text, '\n'); ++row)
+            types += sheet_cell_get_value(wb->sheets.front(), 0, row)->type == VALUE_STRING ? 't' : 'd';
+    });
+    return types;
+}
+
 TEST(TextFormat, PositionsAreNoDays)
 {
     const SessionIn germany("de_DE");
-    const auto types = [](const char *text) {
-        std::string types;
-        import_text(text, [&](const Workbook *wb) {
-            for (int row = 0; row < 3; ++row)
-                types += sheet_cell_get_value(wb->sheets.front(), 0, row)->type == VALUE_STRING ? 't' : 'd';
-        });
-        return types;
-    };
     EXPECT_EQ(types("1.2.9\n1.2.10\n1.2.11\n"), "ttt");
     EXPECT_EQ(types("2.5.0\n2.3.27\n2.2.8\n"), "ttt");
     EXPECT_EQ(types("01.12.\n01.13.\n01.14.\n"), "ttt");
@@ -932,6 +935,33 @@ TEST(TextFormat, PositionsAreNoDays)
     EXPECT_EQ(types("1.2.2027\n1.12.1895\n1.3.27\n"), "dtd");
     EXPECT_EQ(types("4/12/4\n4. Dezember 2026\n26/12/4 8:30\n"), "tdt"); // no year has one digit
     EXPECT_EQ(types("1,892,122\n336,465\n1,5\n"), "ttd");                // thousands of another country
+}
+
+TEST(TextFormat, ShelfMarksAreNoDays)
+{
+    const struct {
+        const char *country, *file, *types;
+    } cases[] = {
+        {"da_DK", "15-45-6\n15-5-11\n28-40-2\n28-1-10\n3-17-22\n41-3-8\n7-30-1\n52-6-19\n", "tttttttt"},
+        {"en_GB", "17/12/50\n175/10/20\n156/6/1\n116/3/25\n", "tttt"},
+        {"en_GB", "20-45-45\n12-05-11\n40-47-84\n", "ttt"}, // banks
+        {"en_GB", "3/17/22\n7/30/11\n15/45/6\n28/40/2\n", "tttt"},
+        {"en_US", "3/17/22\n15/45/6\n28/40/2\n", "ttt"},
+        {"sv_SE", "15-05-11\n15-45-16\n28-40-12\n", "ttt"},
+        {"da_DK", "2020-9-1\n1989-35-2\n1989-40-12\n", "ttt"},
+        {"da_DK", "2020-09-01\n0000-00-00\n2019-00-00\n", "dtt"}, // unknown days
+        {"da_DK", "2020-09-01\n24-12-2011\n28-40-2\n15-45-6\n15-5-11\n24/12/11\n", "ddtttd"},
+        {"da_DK", "24-12-11\n32-12-11\n26-12-11\n", "dtd"}, // a slip
+        {"da_DK", "24-12-2011\n31-02-2011\n32-12-2011\n", "dtt"},
+        {"da_DK", "05-12-11\n12-24-11\n12-25-11\n", "dtt"}, // of another country
+        {"en_GB", "12/05/11\n12/24/11\n12/25/11\n", "ddd"},
+        {"sv_SE", "26-12-07\n26-12-08\n26-13-32\n26-14-33\n", "ddtt"}, // slips of these years
+        {"da_DK", "2026-9-1\n2026-35-2\n2026-41-12\n", "ttt"},
+    };
+    for (const auto &c : cases) {
+        const SessionIn country(c.country);
+        EXPECT_EQ(types(c.file), c.types) << c.country << '\n' << c.file;
+    }
 }
 
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
