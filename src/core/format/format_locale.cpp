@@ -68,7 +68,9 @@ static void load()
 
     info.currency = converted(locale->currency_symbol, "currency symbol", "$");
     info.currency_precedes = locale->p_cs_precedes != 0;
-    info.currency_space = locale->p_sep_by_space == 1;
+    const char last = info.currency.size() > 1 ? info.currency.back() : '$'; // "kr1 250" is written nowhere
+    info.currency_space =
+        locale->p_sep_by_space == 1 || (info.currency_precedes && (last == '.' || g_ascii_isalpha(last)));
 }
 
 const std::string &format_get_decimal()
