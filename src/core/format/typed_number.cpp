@@ -80,6 +80,7 @@ public:
 private:
     bool take(std::string_view part, bool at_begin);
     bool take_mark();
+    bool take_currency_on_other_side();
     bool take_home_money(bool at_begin);
     bool is_named_by_letters() const;
     std::string_view take_digits();
@@ -140,6 +141,11 @@ static Surroundings surroundings_of(const StyleFormat *format)
 
 // ---- What stands around the digits
 
+static bool has_zero_before(std::string_view digits) // "012", but not "0,12"
+{
+    return digits.size() > 1 && digits[0] == '0' && g_ascii_isdigit(digits[1]);
+}
+
 bool NumberReader::take(std::string_view part, bool at_begin)
 {
     if (part.empty() || rest.size() <= part.size())
@@ -173,9 +179,7 @@ bool NumberReader::take_home_money(bool at_begin)
 // What stands behind a currency's letters: "SEK 012" is a car, and "EUR1" a pallet.
 bool NumberReader::is_named_by_letters() const
 {
-    const std::string_view digits = without_spaces_around(rest);
-    return (digits.size() > 1 && digits[0] == '0' && g_ascii_isdigit(digits[1])) ||
-           (!cell.has_number && rest.size() == 1);
+    return has_zero_before(without_spaces_around(rest)) || (!cell.has_number && rest.size() == 1);
 }
 
 // "5 kg" in a cell that shows "5.00 kg".
@@ -184,6 +188,20 @@ bool NumberReader::take_unit()
     const std::string_view before = rest;
     if (cell.has_unit() && (cell.before.empty() || take(cell.before, true)) &&
         (cell.behind.empty() || take(cell.behind, false)))
+        return true;
+    rest = before;
+    return false;
+}
+
+// "\u20ac 12" in a cell that shows "12 \u20ac". But "2R" is no two rand, "SEK 012" a car, and "kg 5" nothing that people write.
+bool NumberReader::take_currency_on_other_side()
+{
+    const std::string_view before = rest;
+    const bool precedes = cell.behind.empty();
+    const std::string &unit = precedes ? cell.before : cell.behind;
+    const bool is_letter = unit.size() == 1 && g_ascii_isalpha(unit[0]);
+    if (cell.has_number && (precedes || cell.before.empty()) && !is_letter && take(unit, !precedes) &&
+        currency_row(unit, precedes) > 0 && !has_zero_before(without_spaces_around(rest)))
         return true;
     rest = before;
     return false;
@@ -230,7 +248,10 @@ bool NumberReader::take_mark()
     }
     if (!look.is_percent && take("%", false))
         return look.is_percent = true;
-    return !has_unit && !is_money && (is_money = take_home_money(true) || take_home_money(false));
+    if (has_unit || is_money)
+        return false;
+    is_money = take_home_money(true) || take_home_money(false);
+    return is_money || (has_unit = take_currency_on_other_side()); // the "$" of "45 R$" is no dollar
 }
 
 // ---- The digits
@@ -307,7 +328,7 @@ std::optional<double> NumberReader::fraction()
     const auto number = [&] { return g_ascii_strtod(std::string(take_digits()).c_str(), nullptr); };
     if (!g_ascii_isdigit(rest[0]))
         return {};
-    const bool begins_with_0 = rest.size() > 1 && rest[0] == '0' && g_ascii_isdigit(rest[1]);
+    const bool begins_with_0 = has_zero_before(rest);
     double whole = 0, numerator = number();
     if (const std::string_view behind = without_spaces_around(rest); behind.size() < rest.size()) {
         rest = behind;

@@ -380,6 +380,10 @@ TEST(TypedText, IsRecognised)
         {"1,234.5kg", "0\" kg\"", "1234.5 as 0\" kg\""},
         {"5.5 m2", "0\" m2\"", "5.5 as 0\" m2\""},
         {"CHF -5", "[$CHF] #,##0.00", "-5 as [$CHF] #,##0.00"},
+        {"-\u20ac45.90", "#,##0.00 [$\u20ac-1]", "-45.9 as #,##0.00 [$\u20ac-1]"},
+        {"1,250 CHF", "[$CHF] #,##0.00", "1250 as [$CHF] #,##0.00"},
+        {"CHF 012", "#,##0.00 \"CHF\"", "nothing"}, // a car
+        {"kg 5", "0.00\" kg\"", "nothing"},
         {"5M", "0.0,,\"M\"", "nothing"},
         {"5 kgs", "0.00\" kg\"", "nothing"},
         {"01067", nullptr, "1067 as 00000"},
@@ -476,6 +480,12 @@ TEST(TypedText, TellsTelephonesFromThousands)
     EXPECT_EQ(typed("+48 123 456 789"), "nothing");
     for (const char *amount : {"48 123 456", "+48 123 456", "+12 500 000 000"})
         EXPECT_NE(typed(amount), "nothing") << amount;
+}
+
+TEST(TypedText, TellsReaisFromDollars)
+{
+    const SessionIn session("pt_BR");
+    EXPECT_EQ(typed("45 R$", "\"$\"#,##0.00"), "45 as \"R$\" #,##0");
 }
 
 // The spaces between thousands aren't on the keyboard, and one before a unit parts no thousands.
