@@ -159,14 +159,17 @@ bool NumberReader::take(std::string_view part, bool at_begin)
     return true;
 }
 
-// "\u20ac 12" and "1.234,56 EUR" where people write "12 \u20ac". Letters on the unusual side need a blank: "2R" is no two rand.
+// "\u20ac 12" and "1.234,56 EUR" where people write "12 \u20ac". On the unusual side letters need a blank: "2R" is
+// no two rand, and "kr12" and "012KR" may be names. But "45kr" is money.
 bool NumberReader::take_home_money(bool at_begin)
 {
     bool precedes;
     const std::string &symbol = format_get_currency(&precedes, nullptr);
     const std::string_view before = rest;
     if (take(symbol, at_begin)) {
-        if (!g_ascii_isalpha(symbol[0]) || at_begin == precedes || without_spaces_around(rest) != rest)
+        const bool is_clear =
+            !g_ascii_isalpha(symbol[0]) || (!at_begin && g_ascii_isalpha(symbol[1]) && !has_zero_before(rest));
+        if (is_clear || at_begin == precedes || without_spaces_around(rest) != rest)
             return true;
         rest = before;
     }
