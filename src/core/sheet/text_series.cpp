@@ -576,8 +576,11 @@ std::string TextSeries::text(int64_t so_many) const
             std::string name = names[int((number % names.size() + names.size()) % names.size())];
             if (name.ends_with('.') && !part.text.ends_with('.') && names[part.places[size_t(lists[i])]].ends_with('.'))
                 name.pop_back();
-            text +=
-                g_unichar_isupper(g_utf8_get_char(part.text.c_str())) ? qdl_utf8_strcapital(name) : name; // "Janvier"
+            if (g_unichar_isupper(g_utf8_get_char(part.text.c_str()))) { // "Janvier", "Quarta-feira"
+                const auto first = size_t(g_utf8_skip[guchar(name[0])]);
+                name.replace(0, first, qdl_utf8_strcapital(name.substr(0, first)));
+            }
+            text += name;
         }
     }
     return text;

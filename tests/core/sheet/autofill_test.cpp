@@ -350,6 +350,8 @@ TEST(Autofill, KnowsWeekdaysThatAreCalledLikeMonths)
         {"en_GB", "Mon\nTues", "Wed Thu"},
         {"de_DE", "Feb\nMärz", "Apr Mai"},
         {"pt_PT", "quinta-feira\nSexta-feira", "Sábado Domingo"},
+        {"pt_BR", "Segunda-feira\nTerça-feira", "Quarta-feira Quinta-feira"},
+        {"pt_BR", "SEGUNDA-FEIRA\nTERÇA-FEIRA", "Quarta-feira Quinta-feira"}, // as "Wed" follows "TUE"
         {"pt_BR", "sexta-feira 18/12\nsábado 19/12", "domingo 20/12 segunda-feira 21/12"},
         {"pt_PT", "domingo\nsegunda", "terça quarta"},
         {"pt_BR", "nov/26\ndez/26", "46388 46419"},
