@@ -537,12 +537,11 @@ static void keep_numbers_whole(std::span<const Line> lines, const std::vector<St
         }
 }
 
-// Whether headings stand there that come again: the text has pages, each of which may have titles, too.
+// Whether a line comes again. Where headings do, the text has pages, each of which may have titles, too.
 static bool is_repeated(const std::vector<std::string_view> &texts, size_t line)
 {
     const auto rest = texts | std::views::drop(line + 1);
-    return texts[line].find_first_of("0123456789") == std::string_view::npos &&
-           std::ranges::find(rest, texts[line]) != rest.end();
+    return std::ranges::find(rest, texts[line]) != rest.end();
 }
 
 // An empty line parts titles and notes from the table: also letterheads and page numbers, which have texts at both sides, if their letters

@@ -358,6 +358,21 @@ TEST(TextParse, DividesWhatBlanksLineUp)
           {"", "", "", "12,695.67"}}},
         {"Start date End date   Client\n12/04/2027 12/18/2027 City Council\n12/11/2027 12/19/2027 Magistrates\n",
          {{"Start date", "End date", "Client"}, {"12/04/2027", "12/18/2027", "City Council"}}},
+        {"Profit and loss                      31/12/2026\n"
+         "\n"
+         "Account               2025          2026\n"
+         "Rent             12,000.00     12,600.00\n"
+         "Wages            85,420.10     91,033.55\n"
+         "Postage             612.40        588.20\n"
+         "\n"
+         "Profit and loss                      31/12/2026\n"
+         "\n"
+         "Account               2025          2026\n"
+         "Insurance         2,310.00      2,402.00\n",
+         {{"Profit and loss                      31/12/2026"},
+          {},
+          {"Account", "2025", "2026"},
+          {"Rent", "12,000.00", "12,600.00"}}},
         {"Opening balance                 1,250.00\n\nDate   Text       Amount   Balance\n"
          "01/12  Rent       479.74    770.26\n05/12  Food        65.10    705.16\n",
          {{"Opening balance", "", "", "1,250.00"}, {}, {"Date", "Text", "Amount", "Balance"}}},
