@@ -197,8 +197,7 @@ void FixedPage::discover()
     StfParseOptions *po = data.parseoptions.get();
     StfParseOptions agreed;
     stf_parse_options_fixed_autodiscover(&agreed, data.imported());
-    if (!stf_parse_options_line_up(po, data.imported()) ||
-        agreed.splitpositions.size() > po->splitpositions.size()) {
+    if (!stf_parse_options_line_up(po, data.imported()) || agreed.splitpositions.size() > po->splitpositions.size()) {
         po->splitpositions = std::move(agreed.splitpositions);
         po->gap = 0;
     }
