@@ -59,8 +59,8 @@ static std::string shape_of(std::string_view text)
     return may_be_day ? (first == YEAR ? "y" : "") + std::string(1, mark) : "";
 }
 
-// How much a text tells that its column has no days: "1.2.9" is none, "17/1/7", "44.09.40", "01.13." and "3.12.26." may be slips, and
-// "29.02." waits for its year. Other countries write "12/25/26" and "52-06-19", but nobody "12.25.26".
+// How much a text tells that its column has no days: "1.2.9" is none, "44.09.40", "01.13." and "3.12.26." may be slips, and "29.02." waits
+// for its year. Other countries write "12/25/26" and "52-06-19", but nobody "12.25.26".
 static size_t against_days(const std::string &numbered, const std::string &shape)
 {
     constexpr int DAYS = 31, MONTHS = 12, CENTURY = 100;
@@ -69,7 +69,7 @@ static size_t against_days(const std::string &numbered, const std::string &shape
     const bool has_one_digit_year =
         !has_year_first && numbered[numbered.size() - 2] == mark && !numbered.ends_with(mark);
     if (has_one_digit_year || std::ranges::count(numbered, mark) > 2)
-        return mark == '.' ? 2 : 1;
+        return 2;
     const size_t second = numbered.find(mark) + 1, third = numbered.find(mark, second) + 1;
     const int one = atoi(numbered.c_str()), two = atoi(&numbered[second]), three = atoi(&numbered[third]);
     if (mark == '.')

@@ -572,7 +572,8 @@ static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const s
             const size_t columns = columns_of(lines.subspan(first, end - first)).size();
             const size_t usual = usual_count({counts.begin() + ptrdiff_t(first), counts.begin() + ptrdiff_t(end)});
             const auto is_above = [&](size_t line) {
-                return counts[line] < usual || (is_repeated(texts, first) && heads_pages(line));
+                const bool is_like_table = stf_title_shape(texts[line]) == stf_title_shape(texts[first]);
+                return counts[line] < usual || (!is_like_table && is_repeated(texts, first) && heads_pages(line));
             };
             const bool is_title = end == best.second && first > best.first &&
                                   std::ranges::all_of(std::views::iota(best.first, first), is_above);

@@ -378,6 +378,8 @@ TEST(TextParse, DividesWhatBlanksLineUp)
          {{"Opening balance", "", "", "1,250.00"}, {}, {"Date", "Text", "Amount", "Balance"}}},
         {"01/11  Rent  650.00\n\n01/12  Rent  650.00\n03/12  Food   65.00\n",
          {{"01/11", "Rent", "650.00"}, {}, {"01/12", "Rent", "650.00"}}},
+        {"Bus    2.40\n\nBus    2.40\nLunch  8.50\nBus    2.40\n",
+         {{"Bus", "2.40"}, {}, {"Bus", "2.40"}, {"Lunch", "8.50"}}},
         {"Room  Guest                 Due Notes\n1     Smith, J             0.00 pays on 31/12\n"
          "1     Miller, Ann         37.00\n2     O'Brien, Sean    1,204.50 late arrival\n"
          "2     Lee, Jo              0.00\n\nRoom  Guest                 Due Notes\n"
@@ -958,6 +960,7 @@ TEST(TextFormat, ShelfMarksAreNoDays)
         const char *country, *file, *types;
     } cases[] = {
         {"da_DK", "15-45-6\n15-5-11\n28-40-2\n28-1-10\n3-17-22\n41-3-8\n7-30-1\n52-6-19\n", "tttttttt"},
+        {"en_GB", "12/3/9\n12/3/10\n12/3/11\n", "ttt"}, // plots
         {"en_GB", "17/12/50\n175/10/20\n156/6/1\n116/3/25\n", "tttt"},
         {"en_GB", "20-45-45\n12-05-11\n40-47-84\n", "ttt"}, // banks
         {"en_GB", "3/17/22\n7/30/11\n15/45/6\n28/40/2\n", "tttt"},
@@ -966,8 +969,7 @@ TEST(TextFormat, ShelfMarksAreNoDays)
         {"da_DK", "2020-9-1\n1989-35-2\n1989-40-12\n", "ttt"},
         {"da_DK", "2020-09-01\n0000-00-00\n2019-00-00\n", "dtt"}, // unknown days
         {"da_DK", "2020-09-01\n24-12-2011\n28-40-2\n15-45-6\n15-5-11\n24/12/11\n", "ddtttd"},
-        {"da_DK", "24-12-11\n32-12-11\n26-12-11\n", "dtd"},                                 // a slip
-        {"en_GB", "14/03/85\n02/11/79\n24/08/02\n30/06/91\n17/01/7\n22/09/94\n", "ddddtd"}, // birthdays
+        {"da_DK", "24-12-11\n32-12-11\n26-12-11\n", "dtd"}, // a slip
         {"da_DK", "24-12-2011\n31-02-2011\n32-12-2011\n", "dtt"},
         {"da_DK", "05-12-11\n12-24-11\n12-25-11\n", "dtt"}, // of another country
         {"en_GB", "12/05/11\n12/24/11\n12/25/11\n", "ddd"},
