@@ -185,12 +185,11 @@ static bool is_shown_whole(double number, int decimals)
     return std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
 }
 
-// "£ exc VAT" and "$MM", unlike "€/kg"
-static bool is_price_with_words(const std::string &unit)
+static bool speaks_of_tax(const std::string &unit) // "£ exc VAT"
 {
-    const std::string &home = format_get_currency(nullptr, nullptr);
-    const auto has = [&](const char *sign) { return unit.find(sign) != std::string::npos; };
-    return !has("/") && (has("$") || has("\u20ac") || has("\u00a3") || unit.starts_with(home) || unit.ends_with(home));
+    static constexpr const char *taxes[] = {"VAT", "GST", "tax",  "MwSt", "USt", "TVA", "IVA",
+                                            "BTW", "btw", "moms", "mva",  "DPH", "alv", "nett"};
+    return std::ranges::any_of(taxes, [&](const char *tax) { return unit.find(tax) != std::string::npos; });
 }
 
 // A unit that was written by hand stays where the result surely has it, too: beside a percentage, also one such as "A1*1.05", and of the
@@ -202,7 +201,7 @@ static bool loses_unit(QuantityOperation operation, const Quantity &own, const Q
         return is_rate(factor) && unit_of(factor).find(unit_of(own)) != std::string::npos;
     const double size = std::fabs(factor.written);
     if (factor.kind == PERCENTAGE || (std::fabs(size - 1) <= 0.25 && is_shown_whole(size, 2))) // a yard has 0.9144 m
-        return is_price_with_words(unit_of(own));
+        return speaks_of_tax(unit_of(own));
     return (size != 2 && size != 0.5) || // 2 kg at 5 €/kg have a price
            (operation == MULTIPLY && unit_of(own).find('/') != std::string::npos);
 }
