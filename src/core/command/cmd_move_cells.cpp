@@ -286,9 +286,9 @@ struct CmdMoves : CmdParts {
         OwnedExpr expr;
     };
     std::vector<Formula> rejoined; // as the moves left them
-    std::vector<CellPos>
-        staying; // the headers of those that were on the target sheet, and don't go back with the cells
-    std::vector<QdlFilterLoss> taken; // the filters that went along, as they were: one of the two workbooks may close
+    // The headers of filters that were on the target sheet, and don't go back with the cells.
+    std::vector<CellPos> staying;
+    std::vector<QdlFilterLoss> taken; // those that went along, as they were: one of the two workbooks may close
 
     void rejoin();
     void part_again();

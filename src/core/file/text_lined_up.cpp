@@ -448,7 +448,7 @@ static bool has_its_first_line(std::span<const Line> lines, const std::vector<in
     return true;
 }
 
-// Whether a cell does.
+// Whether wide blanks stand within a cell.
 static bool holds_wide_blanks(std::span<const Line> lines, const std::vector<int> &columns)
 {
     for (const Line &line : lines)
@@ -601,6 +601,7 @@ static void take_drawn(StfParseOptions *po, const std::vector<StfWord> &rule, in
     }
     po->splitpositions.push_back(-1);
     po->gap = std::min(gap, 2);
+    po->has_pages = false;
     po->titles = titles;
     po->parsetype = PARSE_TYPE_FIXED;
 }
@@ -642,13 +643,14 @@ bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data)
         return true;
     }
     auto [first, end] = find_table(lines, texts, behind_empty);
-    po->has_pages = is_repeated(texts, first);
+    const bool has_pages = is_repeated(texts, first);
     std::set<std::string> titles;
     std::ranges::transform(std::span(texts).first(first), std::inserter(titles, titles.end()), stf_title_shape);
-    for (size_t i = end; po->has_pages && i-- > first + 1;)
+    for (size_t i = end; has_pages && i-- > first + 1;)
         if (texts[i] == texts[first] || titles.contains(stf_title_shape(texts[i]))) {
             lines.erase(lines.begin() + ptrdiff_t(i));
             texts.erase(texts.begin() + ptrdiff_t(i));
+            numbers.erase(numbers.begin() + ptrdiff_t(i));
             --end;
         }
     const std::span all(lines);
@@ -662,6 +664,7 @@ bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data)
         if (std::vector<int> columns = columns_of(rows); !columns.empty() && has_its_first_line(rows, columns)) {
             if (std::vector<int> begins = begins_of_texts(table); !begins.empty() && holds_wide_blanks(table, columns))
                 columns = std::move(begins);
+            po->has_pages = has_pages;
             po->titles = above > 0 ? numbers[above] : 0;
             po->gap = gap_between(rows, columns);
             po->last_digits = most_last_digits(std::span(texts).subspan(above, table.size()));
