@@ -144,10 +144,11 @@ static const std::unordered_map<std::string, std::string, AsciiCaseHash, AsciiCa
     {"z\u0142", "z\u0142"}, {"\u00a3", "\u00a3"}, {"$", "$"},          {"US$", "US$"},       {"A$", "A$"},
     {"C$", "C$"},           {"HK$", "HK$"},       {"NZ$", "NZ$"},      {"R$", "R$"},         {"S$", "S$"}};
 
-// What may stand behind a currency and says nothing of an amount's size, unlike "each", "MM" and "Cent".
-static const std::unordered_set<std::string, AsciiCaseHash, AsciiCaseEqual> tax_words = {
-    "net",  "netto", "neto", "gross", "brutto", "bruto", "brut", "lordo", "HT",  "TTC", "incl", "inkl", "inc",
-    "excl", "exkl",  "ex",   "zzgl",  "VAT",    "GST",   "tax",  "MwSt",  "USt", "TVA", "IVA",  "BTW",  "moms"};
+// What may stand behind a currency and says nothing of an amount's size, unlike "each", "MM" and "Cent": taxes, and words beside them.
+using Words = std::unordered_set<std::string, AsciiCaseHash, AsciiCaseEqual>;
+static const Words taxes = {"VAT", "GST", "tax", "MwSt", "USt", "TVA", "IVA", "btw", "moms", "mva", "DPH", "alv"},
+                   tax_words = {"net", "nett", "netto", "neto", "gross", "brutto", "bruto", "brut", "lordo",
+                                "HT",  "TTC",  "incl",  "inkl", "inc",   "excl",   "exkl",  "ex",   "zzgl"};
 
 static std::string currency_named(std::string unit) // the unit itself where it is none of these
 {
@@ -185,11 +186,9 @@ static bool is_shown_whole(double number, int decimals)
     return std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
 }
 
-static bool speaks_of_tax(const std::string &unit) // "£ exc VAT"
+static bool speaks_of_tax(const std::string &unit) // "£ plus VAT"
 {
-    static constexpr const char *taxes[] = {"VAT", "GST", "tax",  "MwSt", "USt", "TVA", "IVA",
-                                            "BTW", "btw", "moms", "mva",  "DPH", "alv", "nett"};
-    return std::ranges::any_of(taxes, [&](const char *tax) { return unit.find(tax) != std::string::npos; });
+    return std::ranges::any_of(taxes, [&](const std::string &tax) { return unit.find(tax) != std::string::npos; });
 }
 
 // A unit that was written by hand stays where the result surely has it, too: beside a percentage, also one such as "A1*1.05", and of the
@@ -430,7 +429,8 @@ static void read_time(Quantity &quantity)
 static std::string without_taxes(const std::string &text) // "€" of "€ netto" and "€ (inkl. MwSt.)"
 {
     const size_t begin = text.find_last_of(" (+") + 1;
-    if (!tax_words.contains(text.substr(begin, text.find_first_of(".)", begin) - begin)))
+    const std::string word = text.substr(begin, text.find_first_of(".)", begin) - begin);
+    if (!taxes.contains(word) && !tax_words.contains(word))
         return text;
     return without_taxes(text.substr(0, text.substr(0, begin).find_last_not_of(" (+") + 1));
 }
