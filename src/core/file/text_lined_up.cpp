@@ -537,11 +537,22 @@ static void keep_numbers_whole(std::span<const Line> lines, const std::vector<St
         }
 }
 
-// Whether a line comes again. Where headings do, the text has pages, each of which may have titles, too.
+// "Account", "Q1", "2026", "31-60" and "31/12/2026", unlike "2.40", "8:00" and "12".
+static bool may_be_heading(const StfWord &word)
+{
+    const std::string_view text = word.text;
+    const bool is_year = text.size() == 4 && (text.starts_with("19") || text.starts_with("20"));
+    const bool is_range_or_day = text.find('-') != text.npos || text.find_first_of("./") != text.find_last_of("./");
+    return is_year || g_ascii_isalpha(text[0]) || text.find_first_of("0123456789") == text.npos ||
+           (is_range_or_day && g_ascii_isdigit(text[0]) && g_ascii_isdigit(text.back()));
+}
+
+// Whether a line comes again that could be headings. The text has pages then, each of which may have titles, too.
 static bool is_repeated(const std::vector<std::string_view> &texts, size_t line)
 {
     const auto rest = texts | std::views::drop(line + 1);
-    return std::ranges::find(rest, texts[line]) != rest.end();
+    return std::ranges::all_of(stf_words(texts[line], {}), may_be_heading) &&
+           std::ranges::find(rest, texts[line]) != rest.end();
 }
 
 // An empty line parts titles and notes from the table: also letterheads and page numbers, which have texts at both sides, if their letters

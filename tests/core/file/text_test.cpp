@@ -380,6 +380,11 @@ TEST(TextParse, DividesWhatBlanksLineUp)
          {{"01/11", "Rent", "650.00"}, {}, {"01/12", "Rent", "650.00"}}},
         {"Bus    2.40\n\nBus    2.40\nLunch  8.50\nBus    2.40\n",
          {{"Bus", "2.40"}, {}, {"Bus", "2.40"}, {"Lunch", "8.50"}}},
+        {"Bus    2.40\n\nLunch  8.50\nBus    2.40\n\nLunch  8.50\nCoffee 1.90\n",
+         {{"Bus", "2.40"}, {}, {"Lunch", "8.50"}, {"Bus", "2.40"}}},
+        {"Carried over           125.40\n\n02/12  Bus               2.40\n02/12  Bus               2.40\n"
+         "03/12  Lunch             8.50\n",
+         {{"Carried over", "", "125.40"}, {}, {"02/12", "Bus", "2.40"}}},
         {"Room  Guest                 Due Notes\n1     Smith, J             0.00 pays on 31/12\n"
          "1     Miller, Ann         37.00\n2     O'Brien, Sean    1,204.50 late arrival\n"
          "2     Lee, Jo              0.00\n\nRoom  Guest                 Due Notes\n"
