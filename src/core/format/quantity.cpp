@@ -186,9 +186,12 @@ static bool is_shown_whole(double number, int decimals)
     return std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
 }
 
-static bool speaks_of_tax(const std::string &unit) // "£ plus VAT"
+static bool speaks_of_tax(std::string_view unit) // "£ plus VAT"
 {
-    return std::ranges::any_of(taxes, [&](const std::string &tax) { return unit.find(tax) != std::string::npos; });
+    const auto is_in_unit = [&](const std::string &tax) {
+        return !std::ranges::search(unit, tax, {}, g_ascii_tolower, g_ascii_tolower).empty();
+    };
+    return std::ranges::any_of(taxes, is_in_unit);
 }
 
 // A unit that was written by hand stays where the result surely has it, too: beside a percentage, also one such as "A1*1.05", and of the

@@ -433,6 +433,7 @@ TEST(FormatSuggestion, TakesOverNoUnitThatMayBeWrong)
         {"\"$\"0.0,,\"MM\"", "General", "A1*1000000", "2500000"},
         {"\"R$ \"0.0\" mil\"", "General", "A1*1.1", "R$ 2.75 mil"},
         {"\"£\"0.00\" exc VAT\"", "General", "A1*1.2", "3"},
+        {"0.00\" € exclusief BTW\"", "General", "A1*1.21", "3.025"},
         {"\"kr \"0.0\" mill.\"", "0%", "A1*B1", "kr 1.25 mill."},
         {"0 \"€ Cent\"", "0 \"kWh\"", "A1*B1", "1.25"},
         {"0 \"k€\"", "General", "A1", "3 k€"},
