@@ -38,6 +38,14 @@ static bool lacks_year(const Cell *cell)
     return value->type == VALUE_INTEGER && value->fmt && style_format_lacks_year(value->fmt);
 }
 
+// "Dec 14", which is a month where days stand before theirs
+static bool may_be_named_day(const Cell *cell, std::string_view text)
+{
+    constexpr size_t DAY = 2;
+    const StyleFormat *format = cell->value->fmt;
+    return format && style_format_lacks_day(format) && text.size() - text.find_last_not_of("0123456789") - 1 == DAY;
+}
+
 // Unlike 13/2 where the month comes first. The 30th of February is but a slip.
 static bool has_month(const std::string &pair)
 {
@@ -134,12 +142,15 @@ void TextColumns::add_number(Column &column, Cell *cell, const std::string &text
         return;
     std::string whole = size.substr(0, mark);
     if (const char decimal = format_get_decimal()[0]; size[mark] == decimal) {
-        if (size.size() - mark == THOUSANDTHS && are_digits(whole))
+        const bool has_thousandths = size.size() - mark == THOUSANDTHS;
+        if (are_digits(whole) && has_thousandths)
             column.thousandths.emplace_back(cell, text);
+        has_own_marks |= are_digits(whole) && (!has_thousandths || whole == "0");
         column.has_millions |= is_text(cell) && has_two_groups(size, decimal);
         return;
     }
     const bool has_groups = std::erase(whole, format_get_decimal()[0]) > 0; // "1,250.500" in Germany
+    has_other_marks |= has_groups && is_text(cell) && are_digits(whole);
     if (!are_digits(whole) || (has_groups && size.size() - mark != THOUSANDTHS))
         return;
     if (is_text(cell)) {
@@ -192,6 +203,8 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
         column.pairs.emplace_back(cell, text);
     } else if (lacks_year(cell)) {
         column.yearless.emplace_back(cell, text);
+    } else if (may_be_named_day(cell, text)) {
+        column.months.emplace_back(cell, text);
     } else if (text.ends_with('-') && g_ascii_isdigit(text[0])) {
         has_sign_behind |= !is_text(cell) && value_get_as_float(cell->value) < 0; // not "149,-"
         column.large_behind += is_large_amount(digits_of(text));
@@ -381,6 +394,27 @@ static void join_years(TextFields pairs, const QdlDateConventions *date_conv, Te
     }
 }
 
+// Beside "Dec 2" all of them are days, if there are such.
+static void take_named_days(TextFields &days, const TextFields &months, const QdlDateConventions *date_conv,
+                            TextForms *forms)
+{
+    const auto has_month_first = [](const auto &field) { return field.first->value->fmt->format.starts_with('m'); };
+    const auto like = std::ranges::find_if(days, has_month_first);
+    if (like == days.end())
+        return;
+    const OwnedFormat format(style_format_ref(like->first->value->fmt));
+    std::vector<OwnedValue> values;
+    for (const auto &[cell, text] : months)
+        if (values.emplace_back(read_date_in_format(format.get(), text.c_str(), date_conv)); !values.back())
+            return;
+    for (size_t i = 0; i < months.size(); ++i) {
+        if (forms)
+            forms->add(values[i].get(), months[i].second);
+        cell_assign_value(months[i].first, values[i].release());
+    }
+    days.insert(days.end(), months.begin(), months.end());
+}
+
 static void read_like_others(const TextFields &fields, StyleFormat *others, const QdlDateConventions *date_conv,
                              TextForms *forms)
 {
@@ -405,6 +439,7 @@ void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms)
             make_texts(column.pairs);
         else
             join_years(column.pairs, date_conv, forms);
+        take_named_days(column.yearless, column.months, date_conv, forms);
         join_years(column.yearless, date_conv, forms);
         for (const auto &[shape, numbered] : column.numbered)
             if (!column.are_days && are_no_days(numbered, shape, date_conv)) {
@@ -415,7 +450,7 @@ void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms)
             read_like_others(column.pairs, column.fraction.get(), date_conv, forms);
         if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))
             make_texts(column.thousands);
-        if (column.has_millions)
+        if (column.has_millions || (has_other_marks && !has_own_marks))
             make_texts(column.thousandths);
         if (column.minutes && ptrdiff_t(column.with_tenths) > std::ranges::count_if(column.times, may_be_clock))
             read_like_others(column.times, column.minutes.get(), date_conv, forms);

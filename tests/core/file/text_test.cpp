@@ -957,6 +957,11 @@ TEST(TextFormat, PositionsAreNoDays)
     EXPECT_EQ(types("1.2.2027\n1.12.1895\n1.3.27\n"), "dtd");
     EXPECT_EQ(types("4/12/4\n4. Dezember 2026\n26/12/4 8:30\n"), "tdt"); // no year has one digit
     EXPECT_EQ(types("1,892,122\n336,465\n1,5\n"), "ttd");                // thousands of another country
+    EXPECT_EQ(types("1,250;6,062.50\n800;3.95\n"), "td");
+    import_text("Dez 2\nDez 14\n", [](const Workbook *wb) { // not of 2014
+        const auto day = [&](int row) { return value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row)); };
+        EXPECT_EQ(day(1) - day(0), 12);
+    });
 }
 
 TEST(TextFormat, ShelfMarksAreNoDays)
