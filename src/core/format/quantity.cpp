@@ -186,8 +186,9 @@ static bool is_shown_whole(double number, int decimals)
     return std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
 }
 
-static bool speaks_of_tax(std::string_view unit) // "£ plus VAT"
+static bool speaks_of_tax(std::string unit) // "£ plus VAT", "€ I.V.A. esclusa"
 {
+    std::erase(unit, '.');
     const auto is_in_unit = [&](const std::string &tax) {
         return !std::ranges::search(unit, tax, {}, g_ascii_tolower, g_ascii_tolower).empty();
     };
@@ -432,7 +433,8 @@ static void read_time(Quantity &quantity)
 static std::string without_taxes(const std::string &text) // "€" of "€ netto" and "€ (inkl. MwSt.)"
 {
     const size_t begin = text.find_last_of(" (+") + 1;
-    const std::string word = text.substr(begin, text.find_first_of(".)", begin) - begin);
+    std::string word = text.substr(begin, text.find(')', begin) - begin);
+    std::erase(word, '.'); // "H.T."
     if (!taxes.contains(word) && !tax_words.contains(word))
         return text;
     return without_taxes(text.substr(0, text.substr(0, begin).find_last_not_of(" (+") + 1));
