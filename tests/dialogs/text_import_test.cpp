@@ -76,6 +76,32 @@ TEST_F(DialogTest, ColumnsThatWereFoundAreShownFirst)
     EXPECT_EQ(stf_parse_general(import->parseoptions.get(), import->text, 100), expected);
 }
 
+// A press on a heading chooses its column, and only one on the check box leaves it out.
+TEST_F(DialogTest, AColumnIsLeftOutByItsCheckBox)
+{
+    RealWindow window;
+    const auto press_heading = [](int column, double y) {
+        return [=](GtkWidget *dialog) {
+            auto *view = GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(widget_by_id(dialog, "format_data_container"))));
+            GtkWidget *button = gtk_tree_view_column_get_button(gtk_tree_view_get_column(view, column));
+            GdkEventButton event = {};
+            event.type = GDK_BUTTON_PRESS;
+            event.button = 1;
+            event.x = 10;
+            event.y = y * gtk_widget_get_allocated_height(button);
+            gboolean handled;
+            g_signal_emit_by_name(button, "button-press-event", &event, &handled);
+        };
+    };
+    const Steps steps{{press("forward_button"), press("forward_button"), press_heading(0, 0.3), press_heading(1, 0.8),
+                       press("finish_button")}};
+    const auto import = stf_dialog_columns(nullptr, nullptr, "a.csv", "a,b,c\n");
+    ASSERT_TRUE(import);
+    ASSERT_EQ(import->parseoptions->columns.size(), 3u);
+    EXPECT_FALSE(import->parseoptions->columns[0].is_imported);
+    EXPECT_TRUE(import->parseoptions->columns[1].is_imported);
+}
+
 // Whoever presses Enter has them, and whoever wants them found again.
 TEST_F(DialogTest, ColumnsThatWereFoundStay)
 {

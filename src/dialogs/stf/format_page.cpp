@@ -67,9 +67,12 @@ static gboolean header_pressed(GtkWidget *button, const GdkEventButton *event, F
         return false;
     const int column = index_of(button);
     page->activate(column);
-    const int square = gtk_widget_get_allocated_height(gtk_bin_get_child(GTK_BIN(button)));
-    if (event->button == 1 && event->x <= square)
-        gtk_button_clicked(GTK_BUTTON(part_of(page->preview->column(column), "checkbox")));
+    GtkWidget *check = part_of(page->preview->column(column), "checkbox");
+    int x = 0, y = 0;
+    gtk_widget_translate_coordinates(button, check, int(event->x), int(event->y), &x, &y);
+    const bool is_on_check = x <= gtk_widget_get_allocated_width(check) && y <= gtk_widget_get_allocated_height(check);
+    if (event->button == 1 && is_on_check)
+        gtk_button_clicked(GTK_BUTTON(check));
     else if (event->button == 3)
         page->open_menu(column, reinterpret_cast<const GdkEvent *>(event));
     return true;
