@@ -61,6 +61,7 @@ struct CmdPasteCut : QdlCommand {
     } other_file;
     ObjectChanges origin_objects, target_objects;
     ToolChanges tools, origin_tools;
+    std::vector<QdlFilterLoss> filters; // whose rows go away
 
     size_t kept() const override
     {
@@ -105,6 +106,11 @@ std::shared_ptr<QdlCommand> CmdPasteCut::part_of_other_workbook()
     rest->objects = std::move(origin_objects);
     rest->references = relocation_undo_of_partner(references);
     return rest;
+}
+
+static ColRowIndex cols_of(const Range &cells)
+{
+    return {cells.start.col, cells.end.col};
 }
 
 static Range destination_of(const QdlExprRelocateInfo &info)
@@ -166,7 +172,11 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
                 CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
                 QDL_CMD_CONTEXT(wbc));
         const RangeSizes brought = shift ? RangeSizes() : range_sizes_to_bring(info.origin_sheet, info.origin);
+        if (shift && !shift->is_cols)
+            filters = sheet_filters_save(sheet, *shift, cols_of(info.origin));
         sheet_move_range(&info, shift ? &*shift : nullptr, &references, QDL_CMD_CONTEXT(wbc));
+        if (shift && !shift->is_cols)
+            sheet_filters_shift(sheet, *shift, cols_of(info.origin));
         range_sizes_bring(info.target_sheet, brought, destination.start);
         dependents_unrelocate(std::move(broken_by_undo));
         origin_objects.after = object_places(info.origin_sheet);
@@ -225,12 +235,15 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
         const std::optional<ColRowShift> back = shift ? std::optional(shift->reverse()) : std::nullopt;
         sheet_move_range(&reverse, back ? &*back : nullptr, &broken_by_undo, QDL_CMD_CONTEXT(wbc));
         relocation_undo_keep_broken(broken_by_undo);
+        if (back && !back->is_cols)
+            sheet_filters_shift(sheet, *back, cols_of(info.origin));
     } else { // whoever reads the cells waits for them with their sheet
         orphan.reset(cellregion_save(info.target_sheet, &destination));
         dependents_relocate(&reverse);
     }
     for (const OwnedRegion &saved : std::exchange(overwritten, {}))
         (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    sheet_filters_restore(sheet, filters);
     range_sizes_restore(info.target_sheet, sizes);
     if (has_origin)
         colrow_sizes_restore(info.origin_sheet, rows_left);

@@ -665,6 +665,23 @@ static bool loses_header(const QdlFilter *filter, const ColRowShift &shift)
     return !shift.is_cols && !shift.is_insert && shift.offset(filter->r.start.row) == ColRowShift::GONE;
 }
 
+// Whether cells of these columns that come in or go away are rows of the table. With its headings the whole of it moves.
+static bool has_rows_in(const QdlFilter *filter, const ColRowIndex &cols, const ColRowShift &shift)
+{
+    return cols.first <= filter->r.start.col && filter->r.end.col <= cols.last &&
+           filter->r.start.row < shift.list().front().first;
+}
+
+static void follow_cells(QdlFilter *filter, const ColRowShift &shift)
+{
+    const int before = filter->r.end.row;
+    filter->r = follow(filter->r, shift).value(); // the headings stay
+    filter->next_below = std::min(shift.landing(filter->next_below), SHEET_MAX_ROWS);
+    const int now = filter->r.end.row;
+    if (filter->is_active && now != before)
+        rows_set_filtered(filter->sheet, std::min(before, now) + 1, std::max(before, now), now > before, false);
+}
+
 static bool follow_rows(QdlFilter *filter, const ColRowShift &shift, ColRowIndexList &freed)
 {
     const std::optional<Range> r = follow(filter->r, shift);
@@ -684,11 +701,16 @@ static bool follow_rows(QdlFilter *filter, const ColRowShift &shift, ColRowIndex
     return true;
 }
 
-void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift)
+void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift, const std::optional<ColRowIndex> &cells)
 {
     g_return_if_fail(IS_SHEET(sheet));
     ColRowIndexList freed;
     for (QdlFilter *filter : std::vector(sheet->filters)) {
+        if (cells) {
+            if (has_rows_in(filter, *cells, shift))
+                follow_cells(filter, shift);
+            continue;
+        }
         sheet->priv.filters_changed = true;
         if ((shift.is_cols ? follow_columns : follow_rows)(filter, shift, freed))
             continue;
@@ -746,11 +768,14 @@ std::vector<QdlFilterLoss> sheet_filters_end_conditions(Sheet *sheet, int first_
     return losses;
 }
 
-std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift)
+std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift,
+                                              const std::optional<ColRowIndex> &cells)
 {
     const ColRowShift reverse = shift.reverse();
     std::vector<QdlFilterLoss> losses;
     for (const QdlFilter *filter : sheet->filters) {
+        if (cells && !has_rows_in(filter, *cells, shift))
+            continue;
         std::optional<Range> rest = loses_header(filter, shift) ? std::nullopt : follow(filter->r, shift);
         if (rest)
             rest = follow(*rest, reverse);

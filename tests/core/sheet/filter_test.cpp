@@ -223,6 +223,32 @@ TEST(Filter, FollowsColumnsAndRows)
     }
 }
 
+TEST(Filter, FollowsCellsThatAreRowsOfItsTable)
+{
+    const struct {
+        int first_col, last_col, row, count;
+        const char *state;
+    } cases[] = {
+        {0, 1, 3, -1, "A1:B4 --"},                            // deletes A3:B3
+        {0, 2, 5, -1, "A1:B4 --"},                            // the last one
+        {0, 1, 1, 2, "A1:B7 --"},  {0, 0, 3, -1, "A1:B5 --"}, // a part of it
+        {0, 1, 6, -1, "A1:B5 --"},                            // the total
+    };
+    for (const auto &c : cases) {
+        TestBook book("a | b\n1 | 1\n2 | 2\n3 | 2\n4 | 2\nTotal | =sum(B2:B5)");
+        Sheet *sheet = book.sheet();
+        filter_over(sheet, "A1:B5");
+        for (int i = 0; i < 2; ++i) {
+            (void)cmd_shift_cols(book.wbc, sheet, c.first_col, c.last_col, c.row, c.count);
+            EXPECT_EQ(state(sheet), c.state) << c.row;
+            command_undo(book.wbc);
+            EXPECT_EQ(state(sheet), "A1:B5 --") << c.row;
+        }
+        qdl_filter_set_condition(sheet->filters.front(), 1, text_is("1"), true);
+        EXPECT_EQ(shown(sheet, 6), "1 2 6") << c.row;
+    }
+}
+
 TEST(Filter, IsLeftAloneByTheUndoOfWhatDidNotTouchIt)
 {
     TestBook book("a | b\n1 | 1\n2 | 2");
