@@ -133,6 +133,17 @@ static bool has_two_groups(std::string_view number, char mark)
     return are_digits(number.substr(0, first));
 }
 
+// "4,85", "1.234,50" and "8,90 €" where a comma is the decimal one, unlike "1,250"
+static bool has_own_decimals(const Cell *cell, std::string_view text)
+{
+    constexpr size_t THOUSANDTHS = 3;
+    const size_t mark = text.rfind(format_get_decimal()[0]);
+    if (!cell_is_number(cell) || mark == text.npos)
+        return false;
+    const size_t end = std::min(text.find_first_not_of("0123456789", mark + 1), text.size());
+    return end - mark > 1 && end - mark - 1 != THOUSANDTHS;
+}
+
 void TextColumns::add_number(Column &column, Cell *cell, const std::string &text)
 {
     constexpr size_t THOUSANDTHS = 4; // ".500"; "1,250.00" is but a slip
@@ -145,12 +156,14 @@ void TextColumns::add_number(Column &column, Cell *cell, const std::string &text
         const bool has_thousandths = size.size() - mark == THOUSANDTHS;
         if (are_digits(whole) && has_thousandths)
             column.thousandths.emplace_back(cell, text);
-        has_own_marks |= are_digits(whole) && (!has_thousandths || whole == "0");
+        has_own_marks |= whole == "0";
         column.has_millions |= is_text(cell) && has_two_groups(size, decimal);
         return;
     }
     const bool has_groups = std::erase(whole, format_get_decimal()[0]) > 0; // "1,250.500" in Germany
-    has_other_marks |= has_groups && is_text(cell) && are_digits(whole);
+    const bool is_grouped =
+        mark > THOUSANDTHS && size[mark - THOUSANDTHS] == format_get_decimal()[0]; // unlike the sizes "4.5,5"
+    has_other_marks |= is_grouped && is_text(cell) && are_digits(whole);
     if (!are_digits(whole) || (has_groups && size.size() - mark != THOUSANDTHS))
         return;
     if (is_text(cell)) {
@@ -177,6 +190,8 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
     column.is_exchanged |= !has_country && chosen && has_other_order(chosen);
     column.has_number |= cell_is_number(cell) && !(cell->value->fmt && style_format_is_date_or_time(cell->value->fmt));
     column.are_days |= chosen && style_format_is_date(chosen);
+    has_own_marks |=
+        !(cell->value->fmt && style_format_is_date_or_time(cell->value->fmt)) && has_own_decimals(cell, text);
     if (const std::string digits = digits_of(text); !digits.empty()) {
         constexpr size_t LONGEST = 31;
         const bool has_marks = digits.size() + text.ends_with('-') < text.size();
@@ -399,20 +414,24 @@ static void take_named_days(TextFields &days, const TextFields &months, const Qd
                             TextForms *forms)
 {
     const auto has_month_first = [](const auto &field) { return field.first->value->fmt->format.starts_with('m'); };
-    const auto like = std::ranges::find_if(days, has_month_first);
-    if (like == days.end())
+    if (std::ranges::none_of(days, has_month_first))
         return;
-    const OwnedFormat format(style_format_ref(like->first->value->fmt));
+    const OwnedFormat brief(style_format_new_XL("mmm d", false)), full(style_format_new_XL("mmmm d", false));
     std::vector<OwnedValue> values;
-    for (const auto &[cell, text] : months)
-        if (values.emplace_back(read_date_in_format(format.get(), text.c_str(), date_conv)); !values.back())
+    for (const auto &[cell, text] : months) {
+        values.emplace_back(read_date_in_format(brief.get(), text.c_str(), date_conv));
+        if (!values.back())
+            values.back().reset(read_date_in_format(full.get(), text.c_str(), date_conv));
+        if (!values.back())
             return;
+    }
     for (size_t i = 0; i < months.size(); ++i) {
         if (forms)
             forms->add(values[i].get(), months[i].second);
         cell_assign_value(months[i].first, values[i].release());
     }
     days.insert(days.end(), months.begin(), months.end());
+    std::ranges::sort(days, {}, [](const auto &field) { return field.first->pos.row; });
 }
 
 static void read_like_others(const TextFields &fields, StyleFormat *others, const QdlDateConventions *date_conv,

@@ -537,22 +537,26 @@ static void keep_numbers_whole(std::span<const Line> lines, const std::vector<St
         }
 }
 
-// "Account", "Q1", "2026", "31-60" and "31/12/2026", unlike "2.40", "8:00" and "12".
-static bool may_be_heading(const StfWord &word)
+// "0.0" of "Bus   12.40"
+static std::string shape_of_end(std::string_view line)
 {
-    const std::string_view text = word.text;
-    const bool is_year = text.size() == 4 && (text.starts_with("19") || text.starts_with("20"));
-    const bool is_range_or_day = text.find('-') != text.npos || text.find_first_of("./") != text.find_last_of("./");
-    return is_year || g_ascii_isalpha(text[0]) || text.find_first_of("0123456789") == text.npos ||
-           (is_range_or_day && g_ascii_isdigit(text[0]) && g_ascii_isdigit(text.back()));
+    const std::vector<StfWord> words = stf_words(line, {});
+    return words.empty() ? "" : stf_title_shape(words.back().text);
 }
 
-// Whether a line comes again that could be headings. The text has pages then, each of which may have titles, too.
-static bool is_repeated(const std::vector<std::string_view> &texts, size_t line)
+// Whether a line comes again as headings, which end unlike any row. The text has pages then, each of which may have titles, too.
+static bool heads_pages(const std::vector<std::string_view> &texts, size_t line)
 {
-    const auto rest = texts | std::views::drop(line + 1);
-    return std::ranges::all_of(stf_words(texts[line], {}), may_be_heading) &&
-           std::ranges::find(rest, texts[line]) != rest.end();
+    std::set<std::string> titles;
+    std::ranges::transform(std::span(texts).first(line), std::inserter(titles, titles.end()), stf_title_shape);
+    const std::string end = shape_of_end(texts[line]);
+    bool comes_again = false;
+    for (const std::string_view other : texts | std::views::drop(line + 1))
+        if (other == texts[line])
+            comes_again = true;
+        else if (shape_of_end(other) == end && !titles.contains(stf_title_shape(other)))
+            return false;
+    return comes_again;
 }
 
 // An empty line parts titles and notes from the table: also letterheads and page numbers, which have texts at both sides, if their letters
@@ -569,7 +573,7 @@ static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const s
         const auto is_row = [&](size_t count) { return count >= usual; };
         return std::count_if(begin, from, is_row) <= MOST_LETTERHEAD && std::none_of(to, counts.end(), is_row);
     };
-    const auto heads_pages = [&](size_t line) {
+    const auto comes_again = [&](size_t line) {
         const std::string shape = stf_title_shape(texts[line]);
         const auto rest = texts | std::views::drop(line + 1);
         return std::ranges::find(rest, shape, stf_title_shape) != rest.end();
@@ -584,7 +588,7 @@ static std::pair<size_t, size_t> find_table(std::span<const Line> lines, const s
             const size_t usual = usual_count({counts.begin() + ptrdiff_t(first), counts.begin() + ptrdiff_t(end)});
             const auto is_above = [&](size_t line) {
                 const bool is_like_table = stf_title_shape(texts[line]) == stf_title_shape(texts[first]);
-                return counts[line] < usual || (!is_like_table && is_repeated(texts, first) && heads_pages(line));
+                return counts[line] < usual || (!is_like_table && heads_pages(texts, first) && comes_again(line));
             };
             const bool is_title = end == best.second && first > best.first &&
                                   std::ranges::all_of(std::views::iota(best.first, first), is_above);
@@ -654,7 +658,7 @@ bool stf_parse_options_line_up(StfParseOptions *po, std::string_view data)
         return true;
     }
     auto [first, end] = find_table(lines, texts, behind_empty);
-    const bool has_pages = is_repeated(texts, first);
+    const bool has_pages = heads_pages(texts, first);
     std::set<std::string> titles;
     std::ranges::transform(std::span(texts).first(first), std::inserter(titles, titles.end()), stf_title_shape);
     for (size_t i = end; has_pages && i-- > first + 1;)

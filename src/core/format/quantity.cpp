@@ -186,13 +186,20 @@ static bool is_shown_whole(double number, int decimals)
     return std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
 }
 
-static bool speaks_of_tax(std::string unit) // "£ plus VAT", "€ I.V.A. esclusa"
+// "£ plus VAT", "€ I.V.A. esclusa" and "€ zzgl.MwSt.", unlike "customers" and "valves"
+static bool speaks_of_tax(const std::string &text)
 {
-    std::erase(unit, '.');
-    const auto is_in_unit = [&](const std::string &tax) {
-        return !std::ranges::search(unit, tax, {}, g_ascii_tolower, g_ascii_tolower).empty();
+    const auto has_tax = [](std::string words, const char *marks) {
+        for (size_t begin = 0, end; begin < words.size(); begin = end + 1) {
+            end = std::min(words.find_first_of(marks, begin), words.size());
+            if (taxes.contains(words.substr(begin, end - begin)))
+                return true;
+        }
+        return false;
     };
-    return std::ranges::any_of(taxes, is_in_unit);
+    std::string letters = text;
+    std::erase(letters, '.');
+    return has_tax(letters, " ()+-/,") || has_tax(text, " ()+-/,.");
 }
 
 // A unit that was written by hand stays where the result surely has it, too: beside a percentage, also one such as "A1*1.05", and of the
@@ -204,7 +211,7 @@ static bool loses_unit(QuantityOperation operation, const Quantity &own, const Q
         return is_rate(factor) && unit_of(factor).find(unit_of(own)) != std::string::npos;
     const double size = std::fabs(factor.written);
     if (factor.kind == PERCENTAGE || (std::fabs(size - 1) <= 0.25 && is_shown_whole(size, 2))) // a yard has 0.9144 m
-        return speaks_of_tax(unit_of(own));
+        return quantity_of(own.format, nullptr).speaks_of_tax;
     return (size != 2 && size != 0.5) || // 2 kg at 5 €/kg have a price
            (operation == MULTIPLY && unit_of(own).find('/') != std::string::npos);
 }
@@ -433,9 +440,11 @@ static void read_time(Quantity &quantity)
 static std::string without_taxes(const std::string &text) // "€" of "€ netto" and "€ (inkl. MwSt.)"
 {
     const size_t begin = text.find_last_of(" (+") + 1;
-    std::string word = text.substr(begin, text.find(')', begin) - begin);
-    std::erase(word, '.'); // "H.T."
-    if (!taxes.contains(word) && !tax_words.contains(word))
+    const std::string word = text.substr(begin, text.find(')', begin) - begin);
+    std::string letters = word;
+    std::erase(letters, '.'); // "H.T."
+    const auto is_known = [](const std::string &word) { return taxes.contains(word) || tax_words.contains(word); };
+    if (!is_known(letters) && !is_known(word.substr(0, word.find('.')))) // "inkl.MwSt."
         return text;
     return without_taxes(text.substr(0, text.substr(0, begin).find_last_not_of(" (+") + 1));
 }
@@ -459,6 +468,7 @@ static QuantityKind read_unit(Quantity &quantity)
     if (unit.empty())
         return NUMBER;
     quantity.unit = g_intern_string(unit.c_str());
+    quantity.speaks_of_tax = ::speaks_of_tax(before + ' ' + behind);
     const bool is_amount = is_currency(currency) || currency_names.contains(currency) ||
                            (!code.empty() && currency == currency_named(code));
     if (is_amount)

@@ -26,6 +26,7 @@ struct Quantity {
     StyleFormat *time = nullptr;   // likewise, of a moment that was made from a day and a time
     StyleFormat *bare = nullptr;   // of a format with a unit, what others may take over: "0.00 €" of "0.00 € net"
     const char *unit = "";         // likewise, "kWh"
+    bool speaks_of_tax = false;    // likewise, "£ plus VAT"
     StyleFormat *code = nullptr;   // of a plain number whose digits are looked at one by one, such as "01067"
     // Decimals that every operand shows, and that one of them shows, -1 where there is no number; of times, those of their seconds,
     // and -1 without seconds. Of fractions, `most` is the largest denominator.

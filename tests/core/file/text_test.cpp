@@ -373,6 +373,16 @@ TEST(TextParse, DividesWhatBlanksLineUp)
           {},
           {"Account", "2025", "2026"},
           {"Rent", "12,000.00", "12,600.00"}}},
+        {"Debtors at 31/12/2026\n\nCustomer     30 days    60 days\nBaker         125.40       2.00\n"
+         "Lee            8.00      12.50\n\nDebtors at 31/12/2026\n\nCustomer     30 days    60 days\n"
+         "Miller        10.00      20.00\n",
+         {{"Debtors at 31/12/2026"},
+          {},
+          {"Customer", "30 days", "60 days"},
+          {"Baker", "125.40", "2.00"},
+          {"Lee", "8.00", "12.50"},
+          {},
+          {"Debtors at 31/12/2026"}}},
         {"Opening balance                 1,250.00\n\nDate   Text       Amount   Balance\n"
          "01/12  Rent       479.74    770.26\n05/12  Food        65.10    705.16\n",
          {{"Opening balance", "", "", "1,250.00"}, {}, {"Date", "Text", "Amount", "Balance"}}},
@@ -958,9 +968,10 @@ TEST(TextFormat, PositionsAreNoDays)
     EXPECT_EQ(types("4/12/4\n4. Dezember 2026\n26/12/4 8:30\n"), "tdt"); // no year has one digit
     EXPECT_EQ(types("1,892,122\n336,465\n1,5\n"), "ttd");                // thousands of another country
     EXPECT_EQ(types("1,250;6,062.50\n800;3.95\n"), "td");
-    import_text("Dez 2\nDez 14\n", [](const Workbook *wb) { // not of 2014
+    import_text("Dez 14\nDez 21\nDez 28\nJan 4\n", [](const Workbook *wb) { // not of 2014
         const auto day = [&](int row) { return value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row)); };
-        EXPECT_EQ(day(1) - day(0), 12);
+        EXPECT_EQ(day(1) - day(0), 7);
+        EXPECT_EQ(day(3) - day(2), 7);
     });
 }
 
