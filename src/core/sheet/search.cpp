@@ -36,14 +36,17 @@ static std::string with_blanks(std::string text, std::string_view blank)
     return text;
 }
 
-// A blank stands for any kind of them: what was copied from another cell or program may have several.
+// A blank stands for any kind of them, as what was copied from another program may have, and so does an apostrophe: some countries
+// write one between thousands that keyboards lack.
 static std::string quoted(const std::string &text, OvRegFlags flags)
 {
-    static constexpr std::string_view any_blank = "[ \u00a0\u2009\u202f]";
+    static constexpr std::pair<char, std::string_view> any_kind[] = {{' ', "[ \u00a0\u2009\u202f]"},
+                                                                     {'\'', "['\u2019]"}};
     std::string pattern;
     quadrel_regexp_quote(pattern, with_blanks(text, " ").c_str(), flags);
-    for (size_t at = 0; (at = pattern.find(' ', at)) != pattern.npos; at += any_blank.size())
-        pattern.replace(at, 1, any_blank);
+    for (const auto &[mark, any] : any_kind)
+        for (size_t at = 0; (at = pattern.find(mark, at)) != pattern.npos; at += any.size())
+            pattern.replace(at, 1, any);
     return pattern;
 }
 

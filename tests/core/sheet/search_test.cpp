@@ -174,6 +174,11 @@ TEST(Search, FindsNumbersWithAndWithoutTheirBlanks)
         ASSERT_FALSE(search_replace_verify(sr, false));
         EXPECT_EQ(search_filter_matching(sr, search_collect_cells(sr, book.sheet())).size(), 1u) << text;
     }
+    const SessionIn switzerland("de_CH"); // which writes 1\u2019296.00
+    TestBook till("1'296.00");
+    SearchReplace sr = looking_for("1'296");
+    ASSERT_FALSE(search_replace_verify(sr, false));
+    EXPECT_EQ(search_filter_matching(sr, search_collect_cells(sr, till.sheet())).size(), 1u);
 }
 
 TEST(Search, LooksAtWhatWasAskedFor)
