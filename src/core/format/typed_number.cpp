@@ -79,6 +79,7 @@ public:
 
 private:
     bool take(std::string_view part, bool at_begin);
+    bool take_shown(std::string_view unit, bool at_begin);
     bool take_mark();
     bool take_currency_on_other_side();
     bool take_home_money(bool at_begin);
@@ -185,12 +186,19 @@ bool NumberReader::is_named_by_letters() const
     return has_zero_before(without_spaces_around(rest)) || (!cell.has_number && rest.size() == 1);
 }
 
+// What the cell shows. The euro has two names.
+bool NumberReader::take_shown(std::string_view unit, bool at_begin)
+{
+    return take(unit, at_begin) || (unit == "EUR" && take("\u20ac", at_begin)) ||
+           (unit == "\u20ac" && take("EUR", at_begin));
+}
+
 // "5 kg" in a cell that shows "5.00 kg".
 bool NumberReader::take_unit()
 {
     const std::string_view before = rest;
-    if (cell.has_unit() && (cell.before.empty() || take(cell.before, true)) &&
-        (cell.behind.empty() || take(cell.behind, false)))
+    if (cell.has_unit() && (cell.before.empty() || take_shown(cell.before, true)) &&
+        (cell.behind.empty() || take_shown(cell.behind, false)))
         return true;
     rest = before;
     return false;
@@ -203,7 +211,7 @@ bool NumberReader::take_currency_on_other_side()
     const bool precedes = cell.behind.empty();
     const std::string &unit = precedes ? cell.before : cell.behind;
     const bool is_letter = unit.size() == 1 && g_ascii_isalpha(unit[0]);
-    if (cell.has_number && (precedes || cell.before.empty()) && !is_letter && take(unit, !precedes) &&
+    if (cell.has_number && (precedes || cell.before.empty()) && !is_letter && take_shown(unit, !precedes) &&
         currency_row(unit, precedes) > 0 && !has_zero_before(without_spaces_around(rest)))
         return true;
     rest = before;
