@@ -127,7 +127,7 @@ static bool is_comma_of_number(std::string_view record, size_t comma)
     const size_t begin = record.find_last_not_of(parts, comma) + 1;
     const size_t end = std::min(record.find_first_not_of(parts, comma), record.size());
     std::string_view number = record.substr(begin, end - begin);
-    while (number.ends_with('.') || number.ends_with(','))
+    while (!number.empty() && strchr(".,'", number.back())) // "38°31,9'N"
         number.remove_suffix(1);
     const auto is_moment = [](std::string_view text) {
         const OwnedValue value = read(text);

@@ -473,6 +473,8 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
         {"Tee, Kanne 4,50\nSaft, Glas 3,20\n", "Tee|Kanne 4,50\nSaft|Glas 3,20\n"},
         {"Tee: 8:30\nSaft: 19:00\n", "Tee|8:30\nSaft|19:00\n"},
         {"Bar, 2,5 kg\nCafé, 5 kg\nMarkt,10 kg\nHof, 7,5 kg\n", "Bar|2,5 kg\nCafé|5 kg\nMarkt,10 kg\nHof|7,5 kg\n"},
+        {"Horta 38°31,9'N 28°37,4'W\nLajes 38°23,9'N 28°15,4'W\n",
+         "Horta|38°31,9'N|28°37,4'W\nLajes|38°23,9'N|28°15,4'W\n"},
         {"Milch 1,5 l\nBrot\nKäse\nEier, zehn\n", "Milch 1,5 l\nBrot\nKäse\nEier, zehn\n"}};
     for (const auto &[data, rows] : tables)
         EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(data)).get(), data), rows);
