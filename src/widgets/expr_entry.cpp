@@ -427,6 +427,8 @@ std::optional<std::string> qdl_expr_entry_global_range_name(QdlExprEntry *gee, S
     const OwnedValue value(qdl_expr_entry_parse_as_value(gee, sheet));
     if (!value)
         return std::nullopt;
+    if (range_is_elsewhere(value.get(), sheet)) // a value doesn't name its workbook
+        return qdl_expr_entry_get_text(gee);
     return OwnedText(value_get_as_string(value.get())).get();
 }
 

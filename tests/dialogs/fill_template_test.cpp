@@ -62,6 +62,21 @@ TEST_F(DialogTest, ATemplateIsFilledFromEachRowOfData)
     EXPECT_EQ(window.book.wb->sheets.size(), 1u);
 }
 
+// Its "Sheet1" isn't that of the template.
+TEST_F(DialogTest, ATemplateIsFilledFromAnotherWorkbook)
+{
+    RealWindow window(letter);
+    TestBook list("Eve\nJoe");
+    workbook_set_uri(list.wb, "file:///tmp/list.quadrel");
+    dialog_merge(window.wbcg);
+    const OpenTemplate dialog(window);
+    qdl_expr_entry_load_from_text(dialog.entry("main_table", 1, 0), "A1:B2");
+    dialog.add("[list.quadrel]Sheet1!A1:A2", "B1");
+    dialog.press("merge_button");
+    ASSERT_EQ(window.book.wb->sheets.size(), 3u);
+    EXPECT_EQ(window.book.value("Sheet2!B1") + window.book.value("Sheet3!B1"), "EveJoe");
+}
+
 TEST_F(DialogTest, FillingATemplateAsksBeforeItTrimsTheData)
 {
     RealWindow window(letter);
