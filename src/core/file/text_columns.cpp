@@ -133,17 +133,6 @@ static bool has_two_groups(std::string_view number, char mark)
     return are_digits(number.substr(0, first));
 }
 
-// "4,85", "1.234,50" and "8,90 €" where a comma is the decimal one, unlike "1,250"
-static bool has_own_decimals(const Cell *cell, std::string_view text)
-{
-    constexpr size_t THOUSANDTHS = 3;
-    const size_t mark = text.rfind(format_get_decimal()[0]);
-    if (!cell_is_number(cell) || mark == text.npos)
-        return false;
-    const size_t end = std::min(text.find_first_not_of("0123456789", mark + 1), text.size());
-    return end - mark > 1 && end - mark - 1 != THOUSANDTHS;
-}
-
 void TextColumns::add_number(Column &column, Cell *cell, const std::string &text)
 {
     constexpr size_t THOUSANDTHS = 4; // ".500"; "1,250.00" is but a slip
@@ -153,17 +142,12 @@ void TextColumns::add_number(Column &column, Cell *cell, const std::string &text
         return;
     std::string whole = size.substr(0, mark);
     if (const char decimal = format_get_decimal()[0]; size[mark] == decimal) {
-        const bool has_thousandths = size.size() - mark == THOUSANDTHS;
-        if (are_digits(whole) && has_thousandths)
+        if (size.size() - mark == THOUSANDTHS && are_digits(whole))
             column.thousandths.emplace_back(cell, text);
-        has_own_marks |= whole == "0";
         column.has_millions |= is_text(cell) && has_two_groups(size, decimal);
         return;
     }
     const bool has_groups = std::erase(whole, format_get_decimal()[0]) > 0; // "1,250.500" in Germany
-    const bool is_grouped =
-        mark > THOUSANDTHS && size[mark - THOUSANDTHS] == format_get_decimal()[0]; // unlike the sizes "4.5,5"
-    has_other_marks |= is_grouped && is_text(cell) && are_digits(whole);
     if (!are_digits(whole) || (has_groups && size.size() - mark != THOUSANDTHS))
         return;
     if (is_text(cell)) {
@@ -190,8 +174,6 @@ void TextColumns::add(int col, Cell *cell, const std::string &text, const StyleF
     column.is_exchanged |= !has_country && chosen && has_other_order(chosen);
     column.has_number |= cell_is_number(cell) && !(cell->value->fmt && style_format_is_date_or_time(cell->value->fmt));
     column.are_days |= chosen && style_format_is_date(chosen);
-    has_own_marks |=
-        !(cell->value->fmt && style_format_is_date_or_time(cell->value->fmt)) && has_own_decimals(cell, text);
     if (const std::string digits = digits_of(text); !digits.empty()) {
         constexpr size_t LONGEST = 31;
         const bool has_marks = digits.size() + text.ends_with('-') < text.size();
@@ -469,7 +451,7 @@ void TextColumns::settle(const QdlDateConventions *date_conv, TextForms *forms)
             read_like_others(column.pairs, column.fraction.get(), date_conv, forms);
         if (column.has_fraction || !is_slip(column.no_thousands, column.thousands.size()))
             make_texts(column.thousands);
-        if (column.has_millions || (has_other_marks && !has_own_marks))
+        if (column.has_millions)
             make_texts(column.thousandths);
         if (column.minutes && ptrdiff_t(column.with_tenths) > std::ranges::count_if(column.times, may_be_clock))
             read_like_others(column.times, column.minutes.get(), date_conv, forms);

@@ -12,7 +12,7 @@
 // - "1.2.10" is no day where more than a few of its column are such as 1.2.9: positions of an offer, or versions. Nor is "15-5-11"
 //   beside 15-45-6, a shelf mark. But where all others are of these years, "16.12.6" is a slip.
 // - "1.250" is no thousand where its column has "0.525" or "21.5", which were written with another country's point, nor has "1,250"
-//   decimals where it has "1,892,122", or the file "6,062.50" and no "4,85".
+//   decimals where it has "1,892,122".
 // - Who writes "100,00-", or "300-" and "1.200-", writes "34-" as well. In other files that may be a mark, and in no column of codes,
 //   such as "0711-" or "62704-", is anything below 0.
 // - "12:02" is minutes and seconds where most of its column have tenths, as "11:45.3", and "3/4" no day where it has "1 1/4".
@@ -78,5 +78,4 @@ private:
     bool has_country; // that was chosen
     std::vector<Column> columns;
     bool has_sign_behind = false;
-    bool has_own_marks = false, has_other_marks = false; // "4,85" and "6,062.50" where a comma is the decimal one
 };

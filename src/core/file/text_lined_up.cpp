@@ -537,6 +537,19 @@ static void keep_numbers_whole(std::span<const Line> lines, const std::vector<St
         }
 }
 
+// What stands beside each other in a line: "a|0.0" for "Bus   12.40".
+static std::string kinds_of(std::string_view line)
+{
+    std::string kinds;
+    const std::vector<StfWord> words = stf_words(line, {});
+    for (const StfText text : stf_texts(words)) {
+        const std::string shape = stf_title_shape(stf_text_of(text));
+        const bool has_letters = std::ranges::any_of(shape, [](char c) { return g_ascii_isalpha(c); });
+        kinds += (kinds.empty() ? "" : "|") + (has_letters ? "a" : shape);
+    }
+    return kinds;
+}
+
 // "0.0" of "Bus   12.40"
 static std::string shape_of_end(std::string_view line)
 {
@@ -544,19 +557,25 @@ static std::string shape_of_end(std::string_view line)
     return words.empty() ? "" : stf_title_shape(words.back().text);
 }
 
-// Whether a line comes again as headings, which end unlike any row. The text has pages then, each of which may have titles, too.
+// Whether a line comes again as headings. The text has pages then, each of which may have titles, too. Unlike a row that comes again, such
+// as the same fare, headings end unlike any row, or stand each time below a title that is like none.
 static bool heads_pages(const std::vector<std::string_view> &texts, size_t line)
 {
     std::set<std::string> titles;
     std::ranges::transform(std::span(texts).first(line), std::inserter(titles, titles.end()), stf_title_shape);
-    const std::string end = shape_of_end(texts[line]);
-    bool comes_again = false;
-    for (const std::string_view other : texts | std::views::drop(line + 1))
-        if (other == texts[line])
+    const std::string_view above = texts[line > 0 ? line - 1 : line];
+    const std::string end = shape_of_end(texts[line]), title = stf_title_shape(above), kinds = kinds_of(above);
+    bool comes_again = false, ends_like_row = false, has_title = true;
+    bool is_title_like_row = kinds_of(texts[line]) == kinds;
+    for (size_t i = line + 1; i < texts.size(); ++i)
+        if (texts[i] == texts[line]) {
             comes_again = true;
-        else if (shape_of_end(other) == end && !titles.contains(stf_title_shape(other)))
-            return false;
-    return comes_again;
+            has_title &= stf_title_shape(texts[i - 1]) == title;
+        } else if (!titles.contains(stf_title_shape(texts[i]))) {
+            ends_like_row |= shape_of_end(texts[i]) == end;
+            is_title_like_row |= kinds_of(texts[i]) == kinds;
+        }
+    return comes_again && (!ends_like_row || (has_title && !is_title_like_row));
 }
 
 // An empty line parts titles and notes from the table: also letterheads and page numbers, which have texts at both sides, if their letters

@@ -383,6 +383,9 @@ TEST(TextParse, DividesWhatBlanksLineUp)
           {"Lee", "8.00", "12.50"},
           {},
           {"Debtors at 31/12/2026"}}},
+        {"Cash book   Page   1\n\nItem    Amount EUR\nBaker   125.40 EUR\nLee       8.00 EUR\n\n"
+         "Cash book   Page   2\n\nItem    Amount EUR\nMiller   10.00 EUR\n",
+         {{"Cash book", "Page   1"}, {}, {"Item", "Amount", "EUR"}, {"Baker", "125.40", "EUR"}}},
         {"Opening balance                 1,250.00\n\nDate   Text       Amount   Balance\n"
          "01/12  Rent       479.74    770.26\n05/12  Food        65.10    705.16\n",
          {{"Opening balance", "", "", "1,250.00"}, {}, {"Date", "Text", "Amount", "Balance"}}},
@@ -967,9 +970,8 @@ TEST(TextFormat, PositionsAreNoDays)
     EXPECT_EQ(types("12.1.26\n32.1.26\n13.1.26\n"), "dtd"); // a slip
     EXPECT_NE(types("28.02.\n29.02.\n01.03.\n"), "ttt");    // a birthday
     EXPECT_EQ(types("1.2.2027\n1.12.1895\n1.3.27\n"), "dtd");
-    EXPECT_EQ(types("4/12/4\n4. Dezember 2026\n26/12/4 8:30\n"), "tdt"); // no year has one digit
-    EXPECT_EQ(types("1,892,122\n336,465\n1,5\n"), "ttd");                // thousands of another country
-    EXPECT_EQ(types("1,250;6,062.50\n800;3.95\n"), "td");
+    EXPECT_EQ(types("4/12/4\n4. Dezember 2026\n26/12/4 8:30\n"), "tdt");    // no year has one digit
+    EXPECT_EQ(types("1,892,122\n336,465\n1,5\n"), "ttd");                   // thousands of another country
     import_text("Dez 14\nDez 21\nDez 28\nJan 4\n", [](const Workbook *wb) { // not of 2014
         const auto day = [&](int row) { return value_get_as_int(sheet_cell_get_value(wb->sheets.front(), 0, row)); };
         EXPECT_EQ(day(1) - day(0), 7);
