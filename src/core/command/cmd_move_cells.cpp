@@ -176,7 +176,7 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
             filters = sheet_filters_save(sheet, *shift, cols_of(info.origin));
         sheet_move_range(&info, shift ? &*shift : nullptr, &references, QDL_CMD_CONTEXT(wbc));
         if (shift && !shift->is_cols)
-            sheet_filters_shift(sheet, *shift, cols_of(info.origin));
+            sheet_filters_shift_cells(sheet, *shift, cols_of(info.origin));
         range_sizes_bring(info.target_sheet, brought, destination.start);
         dependents_unrelocate(std::move(broken_by_undo));
         origin_objects.after = object_places(info.origin_sheet);
@@ -236,7 +236,7 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
         sheet_move_range(&reverse, back ? &*back : nullptr, &broken_by_undo, QDL_CMD_CONTEXT(wbc));
         relocation_undo_keep_broken(broken_by_undo);
         if (back && !back->is_cols)
-            sheet_filters_shift(sheet, *back, cols_of(info.origin));
+            sheet_filters_shift_cells(sheet, *back, cols_of(info.origin));
     } else { // whoever reads the cells waits for them with their sheet
         orphan.reset(cellregion_save(info.target_sheet, &destination));
         dependents_relocate(&reverse);
@@ -405,7 +405,7 @@ void CmdMoves::part_again()
         }
 }
 
-// Before the cells move: the filters whose whole table goes along, but for those that stay. None when one would come upon another.
+// Before the cells move: the filters whose whole table goes along, but for those that stay.
 template <class Stays>
 static std::vector<FilterMove> filters_going(const std::vector<QdlExprRelocateInfo> &runs, const Range &cells,
                                              Stays &&stays)
@@ -416,14 +416,6 @@ static std::vector<FilterMove> filters_going(const std::vector<QdlExprRelocateIn
         if (const std::optional<Range> place = arrived(runs, filter->r); place && !stays(filter))
             going.push_back({filter, *place, arrived(runs, table)->end.row});
     }
-    const auto is_in_the_way = [&](const QdlFilter *other) {
-        return std::ranges::find(going, other, &FilterMove::filter) == going.end() &&
-               std::ranges::any_of(
-                   going, [&](const FilterMove &move) { return qdl_filter_overlaps_range(other, &move.place); });
-    };
-    const Sheet *target = runs.front().target_sheet;
-    if (IS_SHEET(target) && std::ranges::any_of(target->filters, is_in_the_way))
-        going.clear();
     return going;
 }
 
@@ -435,8 +427,16 @@ static std::vector<QdlFilterLoss> saved(const std::vector<FilterMove> &filters)
     return all;
 }
 
-static void follow_cells(const std::vector<FilterMove> &filters, Sheet *target)
+// After the cells have moved, and with them the ends of the tables that stay. No filter goes when one would come upon another.
+static void follow_cells(std::vector<FilterMove> &filters, Sheet *target)
 {
+    const auto is_in_the_way = [&](const QdlFilter *other) {
+        return std::ranges::find(filters, other, &FilterMove::filter) == filters.end() &&
+               std::ranges::any_of(
+                   filters, [&](const FilterMove &move) { return qdl_filter_overlaps_range(other, &move.place); });
+    };
+    if (std::ranges::any_of(target->filters, is_in_the_way))
+        filters.clear();
     for (const auto &[filter, place, last_row] : filters)
         qdl_filter_move(filter, target, place, last_row);
 }
@@ -455,21 +455,21 @@ Outcome CmdMoves::redo(WorkbookControl *wbc)
         return moved < range_height(&filter->r) ||
                (filter->is_active && sheet_row_is_filtered(filter->sheet, filter->r.start.row));
     };
-    const std::vector<FilterMove> going = has_origin ? filters_going(runs, origin, stays) : std::vector<FilterMove>();
-    if (has_origin)
-        taken = saved(going);
-    staying.clear();
-    for (const QdlFilter *filter : sheet->filters)
-        if (std::ranges::find(going, filter, &FilterMove::filter) == going.end())
-            staying.push_back(filter->r.start);
+    std::vector<FilterMove> going = has_origin ? filters_going(runs, origin, stays) : std::vector<FilterMove>();
+    std::vector<QdlFilterLoss> before = saved(going);
 
     if (refused(CmdParts::redo(wbc)))
         return Outcome::REFUSED;
     rejoin();
-    if (has_origin)
-        follow_cells(going, sheet);
-    else
+    follow_cells(going, sheet);
+    staying.clear();
+    for (const QdlFilter *filter : sheet->filters)
+        if (std::ranges::find(going, filter, &FilterMove::filter) == going.end())
+            staying.push_back(filter->r.start);
+    if (!has_origin)
         sheet_filters_restore(sheet, taken);
+    else
+        taken = going.empty() ? std::vector<QdlFilterLoss>() : std::move(before);
     other_sheet_changed(runs.front());
     if (move_selection)
         select_range(wbc, sheet, destination);
@@ -480,7 +480,7 @@ Outcome CmdMoves::undo(WorkbookControl *wbc)
 {
     std::vector<QdlExprRelocateInfo> back;
     std::ranges::transform(runs, std::back_inserter(back), way_back);
-    const std::vector<FilterMove> going = filters_going(back, destination, [&](const QdlFilter *filter) {
+    std::vector<FilterMove> going = filters_going(back, destination, [&](const QdlFilter *filter) {
         return std::ranges::find(staying, filter->r.start) != staying.end();
     });
 

@@ -665,7 +665,7 @@ static bool loses_header(const QdlFilter *filter, const ColRowShift &shift)
     return !shift.is_cols && !shift.is_insert && shift.offset(filter->r.start.row) == ColRowShift::GONE;
 }
 
-// Whether cells of these columns that come in or go away are rows of the table. With its headings the whole of it moves.
+// Whether cells of these columns that come in or go away are rows of the table. With its headings all of it moves.
 static bool has_rows_in(const QdlFilter *filter, const ColRowIndex &cols, const ColRowShift &shift)
 {
     return cols.first <= filter->r.start.col && filter->r.end.col <= cols.last &&
@@ -701,16 +701,19 @@ static bool follow_rows(QdlFilter *filter, const ColRowShift &shift, ColRowIndex
     return true;
 }
 
-void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift, const std::optional<ColRowIndex> &cells)
+void sheet_filters_shift_cells(Sheet *sheet, const ColRowShift &shift, const ColRowIndex &cols)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    for (QdlFilter *filter : sheet->filters)
+        if (has_rows_in(filter, cols, shift))
+            follow_cells(filter, shift);
+}
+
+void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift)
 {
     g_return_if_fail(IS_SHEET(sheet));
     ColRowIndexList freed;
     for (QdlFilter *filter : std::vector(sheet->filters)) {
-        if (cells) {
-            if (has_rows_in(filter, *cells, shift))
-                follow_cells(filter, shift);
-            continue;
-        }
         sheet->priv.filters_changed = true;
         if ((shift.is_cols ? follow_columns : follow_rows)(filter, shift, freed))
             continue;
@@ -769,12 +772,12 @@ std::vector<QdlFilterLoss> sheet_filters_end_conditions(Sheet *sheet, int first_
 }
 
 std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift,
-                                              const std::optional<ColRowIndex> &cells)
+                                              const std::optional<ColRowIndex> &cols)
 {
     const ColRowShift reverse = shift.reverse();
     std::vector<QdlFilterLoss> losses;
     for (const QdlFilter *filter : sheet->filters) {
-        if (cells && !has_rows_in(filter, *cells, shift))
+        if (cols && !has_rows_in(filter, *cols, shift))
             continue;
         std::optional<Range> rest = loses_header(filter, shift) ? std::nullopt : follow(filter->r, shift);
         if (rest)

@@ -111,9 +111,9 @@ struct QdlFilterLoss {
     std::vector<OwnedFilterCondition> conditions; // for each column, or null
     ColRowStateList rows;                         // all but the header
 };
-// `cells`: rows come in or go away in these columns alone, and only for tables that have no others.
+// `cols`: only their cells come in or go away.
 std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift,
-                                              const std::optional<ColRowIndex> &cells = {});
+                                              const std::optional<ColRowIndex> &cols = {});
 // Takes the conditions from the filters that have some of the rows, and shows what they hid.
 std::vector<QdlFilterLoss> sheet_filters_end_conditions(Sheet *sheet, int first_row, int last_row);
 // After the reverse. A filter that a person has made or removed meanwhile is left at that.
@@ -132,4 +132,6 @@ void sheet_filters_copy(const Sheet *source, Sheet *copy); // onto one that has 
 // Makes the range the table in which it begins, without the totals right below.
 void sheet_filter_guess_region(const Sheet *sheet, Range *region);
 // After the sheet's cells and objects have moved.
-void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift, const std::optional<ColRowIndex> &cells = {});
+void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift);
+// Where only the cells of some columns have, which are rows to the tables that have no other columns.
+void sheet_filters_shift_cells(Sheet *sheet, const ColRowShift &shift, const ColRowIndex &cols);

@@ -249,6 +249,31 @@ TEST(Filter, FollowsCellsThatAreRowsOfItsTable)
     }
 }
 
+// "List!A1:B4 -x Other!C1:C2 -": all filters.
+static std::string places(const TestBook &book)
+{
+    std::string all;
+    for (const Sheet *sheet : book.wb->sheets)
+        for (const QdlFilter *filter : sheet->filters) {
+            all += (all.empty() ? "" : " ") + sheet->name_unquoted + "!" + range_name(&filter->r) + " ";
+            for (const Ref<QdlFilterField> &field : filter->fields)
+                all += field->cond ? "x" : "-";
+        }
+    return all;
+}
+
+TEST(Filter, OfTheNextListGoesAndComesWithCellsInsertedAbove)
+{
+    TestBook book("a | b\n1 | 1\n2 | 2\n3 | 2\n\nc | d\n5 | 1\n6 | 2");
+    Sheet *sheet = book.sheet();
+    filter_over(sheet, "A1:B4");
+    filter_over(sheet, "A6:B8");
+    (void)cmd_shift_cols(book.wbc, sheet, 0, 1, 2, 3);
+    EXPECT_EQ(places(book), "Sheet1!A9:B11 -- Sheet1!A1:B7 --");
+    command_undo(book.wbc);
+    EXPECT_EQ(places(book), "Sheet1!A6:B8 -- Sheet1!A1:B4 --");
+}
+
 TEST(Filter, IsLeftAloneByTheUndoOfWhatDidNotTouchIt)
 {
     TestBook book("a | b\n1 | 1\n2 | 2");
@@ -328,19 +353,6 @@ TEST(Filter, GoesWithItsTable)
     command_undo(book.wbc);
     EXPECT_EQ(state(book.sheet("Other")), "C1:C2 -");
     EXPECT_EQ(state(book.sheet("Sheet1")), "A1:B3 -x");
-}
-
-// "List!A1:B4 -x Other!C1:C2 -": all filters.
-static std::string places(const TestBook &book)
-{
-    std::string all;
-    for (const Sheet *sheet : book.wb->sheets)
-        for (const QdlFilter *filter : sheet->filters) {
-            all += (all.empty() ? "" : " ") + sheet->name_unquoted + "!" + range_name(&filter->r) + " ";
-            for (const Ref<QdlFilterField> &field : filter->fields)
-                all += field->cond ? "x" : "-";
-        }
-    return all;
 }
 
 TEST(Filter, ComesBackWithItsTable)
