@@ -12,6 +12,7 @@
 #include <cfloat>
 #include <clocale>
 #include <cmath>
+#include <ranges>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -186,20 +187,18 @@ static bool is_shown_whole(double number, int decimals)
     return std::fabs(digits - std::round(digits)) <= 1e-9 * std::max(1., std::fabs(digits));
 }
 
-// "£ plus VAT", "€ I.V.A. esclusa" and "€ zzgl.MwSt.", unlike "customers" and "valves"
-static bool speaks_of_tax(const std::string &text)
+// Whether a tax's name begins or ends a word: "£ exVAT", "€ I.V.A. esclusa" and "€ zzgl.MwSt.", unlike "customers".
+static bool speaks_of_tax(std::string text)
 {
-    const auto has_tax = [](std::string words, const char *marks) {
-        for (size_t begin = 0, end; begin < words.size(); begin = end + 1) {
-            end = std::min(words.find_first_of(marks, begin), words.size());
-            if (taxes.contains(words.substr(begin, end - begin)))
-                return true;
-        }
-        return false;
+    std::erase(text, '.');
+    const auto is_letter = [&](size_t at) { return at < text.size() && g_ascii_isalpha(text[at]); };
+    const auto begins_at = [&](size_t at) {
+        return std::ranges::any_of(taxes, [&](const std::string &tax) {
+            return g_ascii_strncasecmp(text.c_str() + at, tax.c_str(), tax.size()) == 0 &&
+                   !(is_letter(at - 1) && is_letter(at + tax.size()));
+        });
     };
-    std::string letters = text;
-    std::erase(letters, '.');
-    return has_tax(letters, " ()+-/,") || has_tax(text, " ()+-/,.");
+    return std::ranges::any_of(std::views::iota(size_t(0), text.size()), begins_at);
 }
 
 // A unit that was written by hand stays where the result surely has it, too: beside a percentage, also one such as "A1*1.05", and of the

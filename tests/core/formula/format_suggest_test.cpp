@@ -434,6 +434,7 @@ TEST(FormatSuggestion, TakesOverNoUnitThatMayBeWrong)
         {"\"R$ \"0.0\" mil\"", "General", "A1*1.1", "R$ 2.75 mil"},
         {"\"£\"0.00\" exc VAT\"", "General", "A1*1.2", "3"},
         {"0.00\" € exclusief BTW\"", "General", "A1*1.21", "3.025"},
+        {"\"£\"0.00\" exVAT20\"", "General", "A1*1.2", "3"},
         {"0.00\" € H.T.\"", "General", "A1*1.2", "3.00 €"},
         {"0 \"customers\"", "0%", "A1*(1+B1)", "3.75 customers"}, // no customs
         {"\"kr \"0.0\" mill.\"", "0%", "A1*B1", "kr 1.25 mill."},
