@@ -303,7 +303,7 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
     if (cr->origin_rows.empty() || !copy.cell || !cell_has_expr(copy.cell.get()))
         return nullptr;
     const Range copied = cellregion_origin(cr);
-    const int col = cr->base.col + copy.col_offset;
+    const int row = cr->origin_rows[size_t(copy.row_offset)], col = cr->base.col + copy.col_offset;
     bool reads_hidden = false;
     const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) -> std::optional<ColRowIndex> {
         const bool is_own = !ref.a.sheet || (ref.a.sheet == cr->origin_sheet && !elsewhere);
@@ -312,7 +312,8 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
         if (!reads_columns(ref, col, copied.start.col, copied.end.col))
             return {};
         const int first = copied_row(cr, read.first), last = copied_row(cr, read.last + 1) - 1;
-        if (first > last) {
+        const bool is_among = read.first <= row && row <= read.last; // a day's mean beside its last reading
+        if (first > last || (is_among && last - first < read.last - read.first)) {
             reads_hidden = true;
             return {};
         }
@@ -322,8 +323,8 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
         const bool was_copied = range_contains(&copied, ref.col + (ref.col_relative ? col : 0), ref.row);
         return (elsewhere && was_copied) || (turns && ref.col_relative);
     };
-    const OwnedExpr expr(qdl_expr_follow_rows(copy.cell->base.expression, cr->origin_rows[size_t(copy.row_offset)],
-                                              cr->base.row + copy.row_offset, rows, follows));
+    const OwnedExpr expr(
+        qdl_expr_follow_rows(copy.cell->base.expression, row, cr->base.row + copy.row_offset, rows, follows));
     reads_hidden &= !cell_is_array(copy.cell.get()); // whose other cells need the formula
     if (!expr && !reads_hidden)
         return nullptr;
