@@ -2,6 +2,7 @@
 
 #include "core/formula/eval.h"
 #include "core/formula/expr.h"
+#include "core/formula/value_area.h"
 
 #include <algorithm>
 #include <cmath>
@@ -56,19 +57,37 @@ int trimmed_mean(const double *xs, int n, double *res)
 
 // ---- Functions whose last number says what is wanted of the others
 
+// An array of them, as in SMALL(A1:A20,{1,2,3}), asks as often. Of a range its last number is meant.
 template <class Work>
 static Value *with_last(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv, StandardError failure, Work &&work)
 {
+    const OwnedValue last(argc > 1 ? qdl_expr_eval(argv[argc - 1], ei->pos, QDL_EXPR_EVAL_ALLOW_AREA) : nullptr);
+    const bool is_in_list = !last || last->type == VALUE_CELLRANGE;
     Value *error;
-    const OwnedNumbers list(number_list_of_arguments(argc, argv, ei->pos, NUMBERS, &error));
+    const OwnedNumbers list(number_list_of_arguments(argc - !is_in_list, argv, ei->pos, NUMBERS, &error));
     if (!list)
         return error;
-    double result;
-    if (number_list_count(list.get()) < 2)
-        return value_new_error_std(ei->pos, failure);
-    const double last = number_list_take_last(list.get());
-    return work(list.get(), last, number_list_count(list.get()), &result) ? value_new_float(result)
-                                                                          : value_new_error_std(ei->pos, failure);
+    const auto answer = [&](double wanted) {
+        double result;
+        return work(list.get(), wanted, number_list_count(list.get()), &result) ? value_new_float(result)
+                                                                                : value_new_error_std(ei->pos, failure);
+    };
+    if (is_in_list)
+        return number_list_count(list.get()) < 2 ? value_new_error_std(ei->pos, failure)
+                                                 : answer(number_list_take_last(list.get()));
+    const auto answer_value = [&](const Value *wanted) {
+        return value_type_is_number(wanted->type) ? answer(value_get_as_float(wanted))
+               : wanted->type == VALUE_ERROR      ? value_dup(wanted)
+                                                  : value_new_error_VALUE(ei->pos);
+    };
+    if (last->type != VALUE_ARRAY)
+        return answer_value(last.get());
+    const int width = value_area_get_width(last.get(), ei->pos), height = value_area_get_height(last.get(), ei->pos);
+    Value *answers = value_new_array(width, height);
+    for (int x = 0; x < width; ++x)
+        for (int y = 0; y < height; ++y)
+            value_array_set(answers, x, y, answer_value(value_area_get_x_y(last.get(), x, y, ei->pos)));
+    return answers;
 }
 
 // The k-th from an end, counted from 1.

@@ -342,6 +342,7 @@ constexpr Entry entries[] = {
     list("large", "number,number,", large, FORMAT_OF_FIRST,
          FUNCTION("LARGE", "n1,n2,...,k")
          "LARGE gives the @k-th largest of the numbers. @k is the last number of all.\n"
+         "* An array such as {1,2,3} for @k gives as many of them.\n"
          "* A @k for which there is no number gives #NUM!.\n"
          COMPATIBLE
          EXAMPLE("With 3, 5, 1 in A1:A3, LARGE(A1:A3,2) equals 3.")
@@ -555,6 +556,7 @@ constexpr Entry entries[] = {
     list("small", "number,number,", small, FORMAT_OF_FIRST,
          FUNCTION("SMALL", "n1,n2,...,k")
          "SMALL gives the @k-th smallest of the numbers. @k is the last number of all.\n"
+         "* An array such as {1,2,3} for @k gives as many of them.\n"
          "* A @k for which there is no number gives #NUM!.\n"
          COMPATIBLE
          EXAMPLE("With 3, 5, 1 in A1:A3, SMALL(A1:A3,2) equals 3.")

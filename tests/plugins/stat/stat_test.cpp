@@ -212,6 +212,8 @@ TEST_F(Statistics, ComputesResults)
         {"LARGE(A1:A5,2)", "4"},
         {"LARGE(A1:A5)", "4"},
         {"LARGE(3)", "#NUM!"},
+        {"LARGE(A1:A5,A8)", "#NUM!"},
+        {"SUM(LARGE(A1:A5,{1,2,3}))", "12"},
         {"SMALL(A1:A5,2.9)", "2"},
         {"TRIMMEAN(1,2,3,4,5,6,7,8,9,100,0.2)", "5.5"},
         {"ZTEST(3,6,7,8,6,5,4,2,1,9,4)", "0.0905741968514"},
