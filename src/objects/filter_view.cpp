@@ -29,7 +29,6 @@ struct FilterCanvasView : OvCanvasWidget, FilterCanvasViewFields {};
 struct FilterCanvasViewClass : OvCanvasWidgetClass {};
 } // namespace
 
-constexpr int LARGEST_BUTTON = 20; // pixels
 constexpr int VALUES_WITHOUT_SCROLLING = 10;
 constexpr int LONGEST_LABEL = 50; // characters; of longer ones the start is shown
 
@@ -302,7 +301,7 @@ static void set_bounds(SheetObjectView *view, const double coords[4], bool visib
         ov_canvas_item_hide(item);
         return;
     }
-    const double size = std::min(coords[3] - coords[1], double(LARGEST_BUTTON)),
+    const double size = std::min(coords[3] - coords[1], double(LARGEST_FILTER_BUTTON)),
                  x = std::max(coords[2] - size, coords[0]);
     ov_canvas_item_set(item, "x", x, "y", coords[3] - size, "width", coords[2] - x, "height", size + 1, nullptr);
     ov_canvas_item_show(item);

@@ -6,6 +6,7 @@
 #include "core/sheet/cell_draw.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/style/sheet_style.h"
@@ -182,6 +183,17 @@ static bool is_plain_fraction(const Cell *cell)
     return number != std::floor(number) && format_is_plain_for(cell_get_format(cell), cell->value);
 }
 
+static int filter_button_width(const Cell *cell)
+{
+    const auto heads = [&](const QdlFilter *filter) {
+        return filter->r.start.row == cell->pos.row && range_contains(&filter->r, cell->pos.col, cell->pos.row);
+    };
+    const Sheet *sheet = cell->base.sheet;
+    return std::ranges::any_of(sheet->filters, heads)
+               ? std::min(sheet_row_get_info(sheet, cell->pos.row)->size_pixels, LARGEST_FILTER_BUTTON)
+               : 0;
+}
+
 static int col_size_fit_pixels(Sheet *sheet, int col, bool with_all_digits)
 {
     const ColRowInfo *ci = sheet_col_get(sheet, col);
@@ -199,7 +211,7 @@ static int col_size_fit_pixels(Sheet *sheet, int col, bool with_all_digits)
         const int width = with_all_digits || !is_plain_fraction(cell)
                               ? widths.width_of(cell)
                               : int(std::ceil(std::max(usual_room, widths.least_width_of(cell, usual_room)) * zoom));
-        widest = std::max(widest, width);
+        widest = std::max(widest, width + filter_button_width(cell));
     });
     return widest ? with_margins(ci, widest) : 0;
 }

@@ -65,6 +65,7 @@ struct QdlFilterFieldFields {
     QdlFilter *filter = nullptr; // null once that is gone
 };
 struct QdlFilterField : SheetObject, QdlFilterFieldFields {};
+constexpr int LARGEST_FILTER_BUTTON = 20; // pixels; a lower header cell has one of its height
 struct QdlFilterFieldClass : SheetObjectClass {};
 GType qdl_filter_field_get_type();
 

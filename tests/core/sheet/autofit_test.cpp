@@ -11,6 +11,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/autofit.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sort.h"
@@ -37,6 +38,15 @@ static void format(const TestBook &book, const char *place, auto &&set)
     set(style);
     const Range range = area(place);
     sheet_apply_style(book.sheet(), &range, style);
+}
+
+TEST(Fitting, LeavesRoomForTheButtonOfAFilter)
+{
+    TestBook book("Insurer\nAB");
+    const int wide = sheet_col_size_fit_pixels(book.sheet(), 0);
+    const Range list = {{0, 0}, {0, 1}};
+    qdl_filter_new(book.sheet(), &list);
+    EXPECT_GT(sheet_col_size_fit_pixels(book.sheet(), 0), wide + 10);
 }
 
 TEST(Fitting, FitsWhatIsShownButNoMergedCell)
