@@ -6,6 +6,7 @@
 #include "core/format/typed_digits.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <cstring>
 #include <map>
@@ -557,8 +558,15 @@ static std::string shape_of_end(std::string_view line)
     return words.empty() ? "" : stf_title_shape(words.back().text);
 }
 
+static bool has_amount_or_day(std::string_view line) // unlike "Town   2025   2026"
+{
+    const std::string shape = stf_title_shape(line);
+    return std::ranges::any_of(std::array{"0.0", "0,0", "0:0", "0/0"},
+                               [&](const char *value) { return shape.find(value) != std::string::npos; });
+}
+
 // Whether a line comes again as headings. The text has pages then, each of which may have titles, too. Unlike a row that comes again, such
-// as the same fare, headings end unlike any row, or stand each time below a title that is like none.
+// as the same fare, headings end unlike any row, or have no amount, day or time and stand each time below a title that is like no row.
 static bool heads_pages(const std::vector<std::string_view> &texts, size_t line)
 {
     std::set<std::string> titles;
@@ -566,7 +574,7 @@ static bool heads_pages(const std::vector<std::string_view> &texts, size_t line)
     const std::string_view above = texts[line > 0 ? line - 1 : line];
     const std::string end = shape_of_end(texts[line]), title = stf_title_shape(above), kinds = kinds_of(above);
     bool comes_again = false, ends_like_row = false, has_title = true;
-    bool is_title_like_row = kinds_of(texts[line]) == kinds;
+    bool is_title_like_row = kinds_of(texts[line]) == kinds || has_amount_or_day(texts[line]);
     for (size_t i = line + 1; i < texts.size(); ++i)
         if (texts[i] == texts[line]) {
             comes_again = true;
