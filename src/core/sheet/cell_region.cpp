@@ -305,6 +305,12 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
     const Range copied = cellregion_origin(cr);
     const int row = cr->origin_rows[size_t(copy.row_offset)], col = cr->base.col + copy.col_offset;
     bool reads_hidden = false;
+    // A day's mean beside its last reading, unlike a balance since the first day, a share of all, or an array, whose other cells need the
+    // formula.
+    const auto is_of_some_rows = [&](const RangeRef &ref, const ColRowIndex &read) {
+        return ref.a.row_relative && ref.b.row_relative && read.first <= row && row <= read.last &&
+               !cell_is_array(copy.cell.get());
+    };
     const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) -> std::optional<ColRowIndex> {
         const bool is_own = !ref.a.sheet || (ref.a.sheet == cr->origin_sheet && !elsewhere);
         if (!is_own)
@@ -312,8 +318,7 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
         if (!reads_columns(ref, col, copied.start.col, copied.end.col))
             return {};
         const int first = copied_row(cr, read.first), last = copied_row(cr, read.last + 1) - 1;
-        const bool is_among = read.first <= row && row <= read.last; // a day's mean beside its last reading
-        if (first > last || (is_among && last - first < read.last - read.first)) {
+        if (first > last || (is_of_some_rows(ref, read) && last - first < read.last - read.first)) {
             reads_hidden = true;
             return {};
         }
@@ -325,7 +330,7 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
     };
     const OwnedExpr expr(
         qdl_expr_follow_rows(copy.cell->base.expression, row, cr->base.row + copy.row_offset, rows, follows));
-    reads_hidden &= !cell_is_array(copy.cell.get()); // whose other cells need the formula
+    reads_hidden &= !cell_is_array(copy.cell.get());
     if (!expr && !reads_hidden)
         return nullptr;
     Owned<Cell, cell_destroy> closed_up(cell_copy(copy.cell.get()));

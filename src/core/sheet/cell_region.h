@@ -77,9 +77,9 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range);
 // The same content, for a command on this sheet that pastes it again in its redo. Its formulas then find the cells of the workbook
 // where they are now, and follow only those of others.
 Owned<CellRegion, cellregion_unref> cellregion_for_redo(CellRegion *cr, Sheet *sheet);
-// What stands in a copied cell as if the rows that a filter hid weren't there: its formula reads the copies. Where it reads hidden cells
-// alone, which weren't copied, or some among others around its own row, its value stays. Null: the cell as it was copied. On another sheet absolute references mean the
-// copies, too; `turns`: rows become columns.
+// What stands in a copied cell as if the rows that a filter hid weren't there: its formula reads the copies. Its value stays where it
+// reads hidden cells alone, which weren't copied, or rows around its own of which some are hidden. Null: the cell as it was copied. On
+// another sheet absolute references mean the copies, too; `turns`: rows become columns.
 Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCopy &copy, bool elsewhere, bool turns);
 // The whole region as it goes to another program, closed up. The sheets and names of this one aren't there, or others are called like
 // them: formulas that name some go as their results. Null: the region as it is.

@@ -105,6 +105,7 @@ TEST_F(List, CopiedFormulasReadTheCopies)
     book.type("E5", "=Other!A5*C5");
     book.type("F4", "=$B$3*C4");
     book.type("G2", "=sum(C2:C4)");
+    book.type("H4", "=sum(C$2:C4)");
     book.type("G4", "=B4-B3");
     book.type("Other!A5", "2");
     book.type("Other!H1", "1");
@@ -121,6 +122,7 @@ TEST_F(List, CopiedFormulasReadTheCopies)
         {"A1:IV65536", "Other!A1:IV65536", PASTE_ALL, "D3 C4", "=C3/$C$4 =sum(C2:C3)"},
         {"A2:F5", "Other!B8", PASTE_ALL, "D10 E9 G9", "=sum(D8:D9) =D9/$C$4 60"},
         {"C2:G5", "Other!B8", PASTE_ALL, "F8", "60"},
+        {"C2:H5", "Other!B2", PASTE_ALL, "G3", "=sum(B$2:B3)"},
         {"C2:F5", "Other!B8", PASTE_ALL, "C9 E9", "=B9/$C$4 =$B$3*B9"},
         {"C2:D5", "F8", PASTE_ALL, "F10 G8 G9", "=sum(F8:F9) =F8/F$5 =F9/$C$5"},
         {"G2:G5", "H2", PASTE_ALL, "H4", "=C4-C3"},
