@@ -222,12 +222,17 @@ CellPos SheetKey::movement_start() const
 
 void SheetKey::to_last_used()
 {
-    const CellPos used = sheet_get_extent(scg->sheet, false).end, pos = movement_start();
-    const auto seen = [&](bool is_col, int last) {
-        return std::max(colrow_find_adjacent_visible(scg->sheet, is_col, last, false), 0);
+    const CellPos used = sheet_get_extent(scg->sheet, false).end;
+    const auto go = [&](bool horizontal, int last) {
+        const int to = std::max(colrow_find_adjacent_visible(scg->sheet, horizontal, last, false), 0);
+        for (int turn = 0; turn < 2; ++turn) { // the first counts from the edge of merged cells
+            const CellPos pos = movement_start();
+            if (const int count = to - (horizontal ? pos.col : pos.row))
+                movement()(scg, count, false, horizontal);
+        }
     };
-    movement()(scg, seen(true, used.col) - pos.col, false, true);
-    movement()(scg, seen(false, used.row) - pos.row, false, false);
+    go(false, used.row);
+    go(true, used.col);
 }
 
 SheetKey::Answer SheetKey::home()

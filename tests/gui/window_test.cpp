@@ -2,6 +2,7 @@
 #include "core/command/command.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/merge.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
@@ -237,6 +238,12 @@ TEST(Window, FindsTheLastUsedCellFromWhereverAMovementBegins)
     colrow_set_visibility(window.book.sheet(), false, false, 1, 2);
     window.key(GDK_KEY_End, GDK_CONTROL_MASK);
     EXPECT_EQ(window.selection(), "$C$1");
+    colrow_set_visibility(window.book.sheet(), false, true, 1, 2);
+    const Range title = {{0, 0}, {1, 1}};
+    sheet_merge_add(window.book.sheet(), &title, false, nullptr);
+    window.key(GDK_KEY_Home, GDK_CONTROL_MASK);
+    window.key(GDK_KEY_End, GDK_CONTROL_MASK);
+    EXPECT_EQ(window.selection(), "$C$3");
 }
 
 TEST(Window, MovesOnWhereTheCellWasEdited)
