@@ -6,7 +6,6 @@
 #include "core/format/typed_digits.h"
 
 #include <algorithm>
-#include <array>
 #include <climits>
 #include <cstring>
 #include <map>
@@ -558,15 +557,23 @@ static std::string shape_of_end(std::string_view line)
     return words.empty() ? "" : stf_title_shape(words.back().text);
 }
 
-static bool has_amount_or_day(std::string_view line) // unlike "Town   2025   2026"
+// A row has numbers, days or times. "Town   2025   2026" has years.
+static bool has_values(std::string_view line)
 {
-    const std::string shape = stf_title_shape(line);
-    return std::ranges::any_of(std::array{"0.0", "0,0", "0:0", "0/0"},
-                               [&](const char *value) { return shape.find(value) != std::string::npos; });
+    constexpr size_t YEAR = 4;
+    const std::vector<StfWord> words = stf_words(line, {});
+    return std::ranges::any_of(stf_texts(words), [](const StfText words) {
+        const std::string text = stf_text_of(words);
+        const bool is_year = (text.starts_with("19") || text.starts_with("20")) &&
+                             std::min(text.find_first_not_of("0123456789"), text.size()) == YEAR &&
+                             (text.size() == YEAR || text[YEAR] == ' '); // "2026 %"
+        return !is_year && text.find_first_of("0123456789") != std::string::npos &&
+               std::ranges::none_of(text, [](char c) { return g_ascii_isalpha(c); });
+    });
 }
 
 // Whether a line comes again as headings. The text has pages then, each of which may have titles, too. Unlike a row that comes again, such
-// as the same fare, headings end unlike any row, or have no amount, day or time and stand each time below a title that is like no row.
+// as the same fare, headings end unlike any row, or have no values and stand each time below a title that is like no row.
 static bool heads_pages(const std::vector<std::string_view> &texts, size_t line)
 {
     std::set<std::string> titles;
@@ -574,7 +581,7 @@ static bool heads_pages(const std::vector<std::string_view> &texts, size_t line)
     const std::string_view above = texts[line > 0 ? line - 1 : line];
     const std::string end = shape_of_end(texts[line]), title = stf_title_shape(above), kinds = kinds_of(above);
     bool comes_again = false, ends_like_row = false, has_title = true;
-    bool is_title_like_row = kinds_of(texts[line]) == kinds || has_amount_or_day(texts[line]);
+    bool is_title_like_row = kinds_of(texts[line]) == kinds;
     for (size_t i = line + 1; i < texts.size(); ++i)
         if (texts[i] == texts[line]) {
             comes_again = true;
@@ -583,7 +590,7 @@ static bool heads_pages(const std::vector<std::string_view> &texts, size_t line)
             ends_like_row |= shape_of_end(texts[i]) == end;
             is_title_like_row |= kinds_of(texts[i]) == kinds;
         }
-    return comes_again && (!ends_like_row || (has_title && !is_title_like_row));
+    return comes_again && (!ends_like_row || (has_title && !is_title_like_row && !has_values(texts[line])));
 }
 
 // An empty line parts titles and notes from the table: also letterheads and page numbers, which have texts at both sides, if their letters
