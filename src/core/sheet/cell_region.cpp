@@ -69,6 +69,11 @@ Range cellregion_origin(const CellRegion *cr)
     return {cr->base, {cr->base.col + cr->cols - 1, last}};
 }
 
+int cellregion_origin_row(const CellRegion *cr, int row)
+{
+    return cr->origin_rows.empty() ? cr->base.row + row : cr->origin_rows[size_t(row)];
+}
+
 size_t cellregion_weight(const CellRegion *cr)
 {
     return cr->content.size() + cr->filled.size() + cr->styles.size() + cr->partial_styles.size() + cr->merged.size() +
@@ -231,6 +236,11 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     if (rows.empty()) // somebody went there by its name
         rows = {{range->start.row, range->end.row}};
     CellRegion *cr = copy_cells(sheet, range, rows, DEPENDENT_COPIED_CELL);
+    while (cr->hidden_above < range->start.row && sheet_row_is_filtered(sheet, range->start.row - cr->hidden_above - 1))
+        ++cr->hidden_above;
+    while (range->end.row + cr->hidden_below < SHEET_MAX_ROWS - 1 &&
+           sheet_row_is_filtered(sheet, range->end.row + cr->hidden_below + 1))
+        ++cr->hidden_below;
     std::erase_if(cr->content, [](const CellCopy &copy) { // it was emptied, and is as blank as the others
         return copy.cell && cell_is_empty(copy.cell.get()) && !cell_has_expr(copy.cell.get());
     });
@@ -265,6 +275,8 @@ static OwnedRegion with_cells(const CellRegion *cr, Function &&cell)
     kept->date_conv = cr->date_conv;
     kept->base = cr->base;
     kept->origin_rows = cr->origin_rows;
+    kept->hidden_above = cr->hidden_above;
+    kept->hidden_below = cr->hidden_below;
     kept->cols = cr->cols;
     kept->rows = cr->rows;
     kept->merged = cr->merged;
@@ -298,18 +310,31 @@ OwnedRegion cellregion_for_redo(CellRegion *cr, Sheet *sheet)
 
 // ---- Without the hidden rows
 
+static bool has_hidden_rows(const CellRegion *cr)
+{
+    return !cr->origin_rows.empty() || cr->hidden_above > 0 || cr->hidden_below > 0;
+}
+
 Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCopy &copy, bool elsewhere, bool turns)
 {
-    if (cr->origin_rows.empty() || !copy.cell || !cell_has_expr(copy.cell.get()))
+    if (!has_hidden_rows(cr) || !copy.cell || !cell_has_expr(copy.cell.get()))
         return nullptr;
     const Range copied = cellregion_origin(cr);
-    const int row = cr->origin_rows[size_t(copy.row_offset)], col = cr->base.col + copy.col_offset;
+    const int row = cellregion_origin_row(cr, copy.row_offset), col = cr->base.col + copy.col_offset;
+    const bool is_array = cell_is_array(copy.cell.get()); // whose other cells need the formula
     bool reads_hidden = false;
-    // A day's mean beside its last reading, unlike a balance since the first day, a share of all, or an array, whose other cells need the
-    // formula.
+    // A total reads the whole list, also where its first or last rows are hidden.
+    const auto copied_part = [&](const ColRowIndex &read) {
+        const bool is_total = row < read.first || read.last < row;
+        if (!is_total || read.last < copied.start.row || copied.end.row < read.first)
+            return read;
+        return ColRowIndex{
+            read.first >= copied.start.row - cr->hidden_above ? std::max(read.first, copied.start.row) : read.first,
+            read.last <= copied.end.row + cr->hidden_below ? std::min(read.last, copied.end.row) : read.last};
+    };
+    // A day's mean beside its last reading, unlike a balance since the first day or a share of all.
     const auto is_of_some_rows = [&](const RangeRef &ref, const ColRowIndex &read) {
-        return ref.a.row_relative && ref.b.row_relative && read.first <= row && row <= read.last &&
-               !cell_is_array(copy.cell.get());
+        return ref.a.row_relative && ref.b.row_relative && read.first <= row && row <= read.last;
     };
     const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) -> std::optional<ColRowIndex> {
         const bool is_own = !ref.a.sheet || (ref.a.sheet == cr->origin_sheet && !elsewhere);
@@ -317,9 +342,12 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
             return read;
         if (!reads_columns(ref, col, copied.start.col, copied.end.col))
             return {};
-        const int first = copied_row(cr, read.first), last = copied_row(cr, read.last + 1) - 1;
-        if (first > last || (is_of_some_rows(ref, read) && last - first < read.last - read.first)) {
-            reads_hidden = true;
+        const auto [from, to] = copied_part(read);
+        if (cr->origin_rows.empty())
+            return from == read.first && to == read.last ? std::nullopt : std::optional(ColRowIndex{from, to});
+        const int first = copied_row(cr, from), last = copied_row(cr, to + 1) - 1;
+        if (first > last || (!is_array && is_of_some_rows(ref, read) && last - first < read.last - read.first)) {
+            reads_hidden = !is_array;
             return {};
         }
         return ColRowIndex{first, read.last == SHEET_MAX_ROWS - 1 ? read.last : last};
@@ -330,7 +358,6 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
     };
     const OwnedExpr expr(
         qdl_expr_follow_rows(copy.cell->base.expression, row, cr->base.row + copy.row_offset, rows, follows));
-    reads_hidden &= !cell_is_array(copy.cell.get());
     if (!expr && !reads_hidden)
         return nullptr;
     Owned<Cell, cell_destroy> closed_up(cell_copy(copy.cell.get()));
@@ -452,8 +479,7 @@ void cellregion_leave_workbook(CellRegion *cr, const Workbook *wb)
 OwnedRegion cellregion_for_other_program(const CellRegion *cr)
 {
     const ResultsAlone results(cr);
-    const bool is_closed_up = !cr->origin_rows.empty();
-    if (!is_closed_up && results.empty())
+    if (!has_hidden_rows(cr) && results.empty())
         return nullptr;
     OwnedRegion region = with_cells(cr, [&](const CellCopy &copy) {
         auto changed = results.result(copy);
@@ -463,7 +489,9 @@ OwnedRegion cellregion_for_other_program(const CellRegion *cr)
     });
     region->not_as_content = false;
     region->origin_rows.clear();
-    if (is_closed_up && cr->origin_rows.back() == SHEET_MAX_ROWS - 1) { // down to the sheet's end is so elsewhere, too
+    region->hidden_above = region->hidden_below = 0;
+    const bool reaches_end = !cr->origin_rows.empty() && cr->origin_rows.back() == SHEET_MAX_ROWS - 1;
+    if (reaches_end) { // which it does elsewhere, too
         const int last = std::exchange(region->rows, SHEET_MAX_ROWS - cr->base.row) - 1;
         for (auto &[range, style] : region->styles)
             if (range.end.row == last)

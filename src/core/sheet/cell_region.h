@@ -38,7 +38,8 @@ struct CellRegion {
     Sheet *origin_sheet = nullptr;               // null for what came from outside
     std::optional<QdlDateConventions> date_conv; // of its values; none: of wherever it is pasted
     CellPos base = {0, 0};
-    std::vector<int> origin_rows; // from which each of its rows came, if a filter hid others between them
+    std::vector<int> origin_rows;           // from which each of its rows came, if a filter hid others between them
+    int hidden_above = 0, hidden_below = 0; // rows that a filter hid right beside them: a total reads these, too
     int cols = -1, rows = -1;
     std::vector<CellCopy> content;  // in no particular order
     std::vector<FilledCopy> filled; // more of it: long columns of one constant
@@ -58,6 +59,7 @@ struct CellRegion {
 bool cellregion_has_cells(const CellRegion *cr); // that aren't empty
 // The cells that were copied, with what a filter hid between them.
 Range cellregion_origin(const CellRegion *cr);
+int cellregion_origin_row(const CellRegion *cr, int row); // of one of its rows
 // Whether it holds objects that were copied by themselves. Those of cells lie among columns and rows, and be they empty.
 bool cellregion_is_of_objects(const CellRegion *cr);
 // Who selects down to the sheet's end, or all of it, means what is there: how many columns and rows that are.
@@ -78,8 +80,8 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range);
 // where they are now, and follow only those of others.
 Owned<CellRegion, cellregion_unref> cellregion_for_redo(CellRegion *cr, Sheet *sheet);
 // What stands in a copied cell as if the rows that a filter hid weren't there: its formula reads the copies. Its value stays where it
-// reads hidden cells alone, which weren't copied, or rows around its own of which some are hidden. Null: the cell as it was copied. On
-// another sheet absolute references mean the copies, too; `turns`: rows become columns.
+// reads hidden cells alone, which weren't copied, or the rows up to its own of which some are hidden. Null: the cell as it was copied.
+// On another sheet absolute references mean the copies, too; `turns`: rows become columns.
 Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCopy &copy, bool elsewhere, bool turns);
 // The whole region as it goes to another program, closed up. The sheets and names of this one aren't there, or others are called like
 // them: formulas that name some go as their results. Null: the region as it is.

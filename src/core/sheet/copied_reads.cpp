@@ -42,16 +42,15 @@ int copied_row(const CellRegion *cr, int row)
 
 std::optional<Range> copied_cells(const CellRegion *cr, const Range &range)
 {
-    const Sheet *sheet = cr->origin_sheet;
-    Range copied = cellregion_origin(cr);
-    const int last = copied.end.row;
-    while (copied.end.row < SHEET_MAX_ROWS - 1 && sheet_row_is_filtered(sheet, copied.end.row + 1))
-        ++copied.end.row;
-    Range read = read_within(sheet, copied, range);
-    if (!range_contained(&read, &copied))
+    const Range copied = cellregion_origin(cr);
+    Range seen = copied;
+    seen.start.row -= cr->hidden_above;
+    seen.end.row += cr->hidden_below;
+    Range read = read_within(cr->origin_sheet, seen, range);
+    if (!range_contained(&read, &seen))
         return {};
-    read.start.row = copied_row(cr, read.start.row);
-    read.end.row = copied_row(cr, std::min(read.end.row, last) + 1) - 1;
+    read.start.row = copied_row(cr, std::max(read.start.row, copied.start.row));
+    read.end.row = copied_row(cr, std::min(read.end.row, copied.end.row) + 1) - 1;
     return read.start.row > read.end.row ? std::nullopt : std::optional(read);
 }
 

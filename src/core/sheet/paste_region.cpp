@@ -311,11 +311,6 @@ static void paste_merges(const Paste &paste, const CellPos &corner)
     }
 }
 
-static int origin_row(const CellRegion *region, int row)
-{
-    return region->origin_rows.empty() ? region->base.row + row : region->origin_rows[size_t(row)];
-}
-
 static bool is_covered(const Sheet *sheet, const CellPos &pos)
 {
     const Range *merged = sheet_merge_contains_pos(sheet, &pos);
@@ -333,7 +328,7 @@ static void paste_links(const Paste &paste, const CellPos &corner)
     CellRef ref;
     cellref_init(&ref, region->origin_sheet == paste.sheet ? nullptr : region->origin_sheet, 0, 0, false);
     for (int row = 0; row < rows; ++row) {
-        ref.row = origin_row(region, row);
+        ref.row = cellregion_origin_row(region, row);
         for (int col = 0; col < cols; ++col) {
             const CellPos pos = paste.place({corner.col + col, corner.row + row});
             if (is_covered(paste.sheet, pos))
@@ -495,7 +490,7 @@ static QdlExpr *arriving_name(const Paste &paste, const CellCopy &copy, const Ce
     const CellRegion *region = paste.region;
     Sheet *source = region->origin_sheet;
     OwnedExpr there(expr_name_on_sheet(name, source, paste.sheet, nullptr));
-    const CellPos from = {region->base.col + copy.col_offset, origin_row(region, copy.row_offset)};
+    const CellPos from = {region->base.col + copy.col_offset, cellregion_origin_row(region, copy.row_offset)};
     const auto cells = expr_name_cells(name, {from, source, nullptr}, is_single);
     if (!cells || cells->sheet != source)
         return there.release();

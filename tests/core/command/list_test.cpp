@@ -94,6 +94,23 @@ TEST_F(List, WholeColumnsArePastedWhateverIsHidden)
     }
 }
 
+TEST(ListTotal, ReadsTheCopiesThoughTheFirstRowIsHidden)
+{
+    const struct {
+        const char *rows, *place, *total;
+    } cases[] = {{"10\n20\n20\n20", "Other!A6", "=sum(A2:A4)"}, {"10\n20\n10\n20", "Other!A5", "=sum(A2:A3)"}};
+    for (const auto &[rows, place, total] : cases) {
+        TestBook book(("[Sheet1]\nkm\n" + std::string(rows) + "\n\n=sum(A2:A5)\n[Other]\n99").c_str());
+        const Range list = area("A1:A5"), copied = area("A3:A7");
+        qdl_filter_set_condition(qdl_filter_new(book.sheet(), &list), 0,
+                                 qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(20)), true);
+        const OwnedRegion region(clipboard_copy_range(book.sheet(), &copied));
+        const PasteTarget to = {book.sheet("Other"), area("A2"), PASTE_ALL};
+        ASSERT_EQ(cmd_paste_copy(book.wbc, &to, region.get()), Outcome::DONE);
+        EXPECT_EQ(book.entered(place), total);
+    }
+}
+
 // A copied formula reads the copies of what it read, though they stand closer together, or have hidden rows between them.
 TEST_F(List, CopiedFormulasReadTheCopies)
 {
