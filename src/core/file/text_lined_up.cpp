@@ -557,7 +557,7 @@ static std::string shape_of_end(std::string_view line)
     return words.empty() ? "" : stf_title_shape(words.back().text);
 }
 
-// A row has numbers, days or times. "Town   2025   2026" has years.
+// A row has amounts, days or times, and sizes such as "20 km". "Town   2025   2026" has years.
 static bool has_values(std::string_view line)
 {
     constexpr size_t YEAR = 4;
@@ -567,8 +567,9 @@ static bool has_values(std::string_view line)
         const bool is_year = (text.starts_with("19") || text.starts_with("20")) &&
                              std::min(text.find_first_not_of("0123456789"), text.size()) == YEAR &&
                              (text.size() == YEAR || text[YEAR] == ' '); // "2026 %"
-        return !is_year && text.find_first_of("0123456789") != std::string::npos &&
-               std::ranges::none_of(text, [](char c) { return g_ascii_isalpha(c); });
+        const size_t digit = text.find_first_of("0123456789");
+        return !is_year && digit != std::string::npos &&
+               std::none_of(text.begin(), text.begin() + ptrdiff_t(digit), [](char c) { return g_ascii_isalpha(c); });
     });
 }
 

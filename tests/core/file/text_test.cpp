@@ -386,9 +386,9 @@ TEST(TextParse, DividesWhatBlanksLineUp)
         {"Cash book   Page   1\n\nItem    Amount EUR\nBaker   125.40 EUR\nLee       8.00 EUR\n\n"
          "Cash book   Page   2\n\nItem    Amount EUR\nMiller   10.00 EUR\n",
          {{"Cash book", "Page   1"}, {}, {"Item", "Amount", "EUR"}, {"Baker", "125.40", "EUR"}}},
-        {"04/05/2026             45\n\nWarm-up   gym          10\nRunning   park         35\n\n"
-         "06/05/2026             50\n\nWarm-up   gym          10\nRowing    club         40\n",
-         {{"04/05/2026", "", "45"}, {}, {"Warm-up", "gym", "10"}}},
+        {"04/05/2026          28\n\nCycling   river     20 km\nRunning   park       8 km\n\n"
+         "06/05/2026          29\n\nCycling   river     20 km\nRowing    club       9 km\n",
+         {{"04/05/2026", "", "28"}, {}, {"Cycling", "river", "20 km"}}},
         {"Opening balance                 1,250.00\n\nDate   Text       Amount   Balance\n"
          "01/12  Rent       479.74    770.26\n05/12  Food        65.10    705.16\n",
          {{"Opening balance", "", "", "1,250.00"}, {}, {"Date", "Text", "Amount", "Balance"}}},
