@@ -236,10 +236,11 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     if (rows.empty()) // somebody went there by its name
         rows = {{range->start.row, range->end.row}};
     CellRegion *cr = copy_cells(sheet, range, rows, DEPENDENT_COPIED_CELL);
-    while (cr->hidden_above < range->start.row && sheet_row_is_filtered(sheet, range->start.row - cr->hidden_above - 1))
+    const auto [start, end] = cellregion_origin(cr); // of a list that ends with hidden rows these are none
+    while (cr->hidden_above < start.row && sheet_row_is_filtered(sheet, start.row - cr->hidden_above - 1))
         ++cr->hidden_above;
-    while (range->end.row + cr->hidden_below < SHEET_MAX_ROWS - 1 &&
-           sheet_row_is_filtered(sheet, range->end.row + cr->hidden_below + 1))
+    while (end.row + cr->hidden_below < SHEET_MAX_ROWS - 1 &&
+           sheet_row_is_filtered(sheet, end.row + cr->hidden_below + 1))
         ++cr->hidden_below;
     std::erase_if(cr->content, [](const CellCopy &copy) { // it was emptied, and is as blank as the others
         return copy.cell && cell_is_empty(copy.cell.get()) && !cell_has_expr(copy.cell.get());
@@ -323,30 +324,24 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
     const int row = cellregion_origin_row(cr, copy.row_offset), col = cr->base.col + copy.col_offset;
     const bool is_array = cell_is_array(copy.cell.get()); // whose other cells need the formula
     bool reads_hidden = false;
-    // A total reads the whole list, also where its first or last rows are hidden.
-    const auto copied_part = [&](const ColRowIndex &read) {
-        const bool is_total = row < read.first || read.last < row;
-        if (!is_total || read.last < copied.start.row || copied.end.row < read.first)
-            return read;
-        return ColRowIndex{
-            read.first >= copied.start.row - cr->hidden_above ? std::max(read.first, copied.start.row) : read.first,
-            read.last <= copied.end.row + cr->hidden_below ? std::min(read.last, copied.end.row) : read.last};
-    };
-    // A day's mean beside its last reading, unlike a balance since the first day or a share of all.
-    const auto is_of_some_rows = [&](const RangeRef &ref, const ColRowIndex &read) {
-        return ref.a.row_relative && ref.b.row_relative && read.first <= row && row <= read.last;
-    };
     const auto rows = [&](const RangeRef &ref, const ColRowIndex &read) -> std::optional<ColRowIndex> {
         const bool is_own = !ref.a.sheet || (ref.a.sheet == cr->origin_sheet && !elsewhere);
         if (!is_own)
             return read;
         if (!reads_columns(ref, col, copied.start.col, copied.end.col))
             return {};
-        const auto [from, to] = copied_part(read);
-        if (cr->origin_rows.empty())
-            return from == read.first && to == read.last ? std::nullopt : std::optional(ColRowIndex{from, to});
+        auto [from, to] = read;
+        const bool is_among = from <= row && row <= to, reads_copied = from <= copied.end.row && copied.start.row <= to;
+        if (!is_among && (reads_copied || elsewhere)) { // on the same sheet a row may go on with the list
+            if (from >= copied.start.row - cr->hidden_above)
+                from = std::max(from, copied.start.row);
+            if (to <= copied.end.row + cr->hidden_below)
+                to = std::min(to, copied.end.row);
+        }
         const int first = copied_row(cr, from), last = copied_row(cr, to + 1) - 1;
-        if (first > last || (!is_array && is_of_some_rows(ref, read) && last - first < read.last - read.first)) {
+        // A day's mean beside its last reading, unlike a balance since the first day or a share of all.
+        const bool reads_day = is_among && ref.a.row_relative && ref.b.row_relative;
+        if (first > last || (reads_day && last - first < to - from && !is_array)) {
             reads_hidden = !is_array;
             return {};
         }

@@ -12,6 +12,7 @@
 #include "core/command/question.h"
 #include "core/file/xml_format.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/copied_reads.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sort.h"
@@ -111,6 +112,15 @@ TEST(ListTotal, ReadsTheCopiesThoughTheFirstRowIsHidden)
     }
 }
 
+TEST_F(List, ItsChartReadsTheCopiesThoughTheLastRowIsHidden)
+{
+    const Range copied = area("A1:H3"), read = area("B1:B3");
+    const OwnedRegion region(clipboard_copy_range(book.sheet(), &copied));
+    const std::optional<Range> copies = copied_cells(region.get(), read);
+    ASSERT_TRUE(copies);
+    EXPECT_STREQ(range_name(&*copies), "B1:B2");
+}
+
 // A copied formula reads the copies of what it read, though they stand closer together, or have hidden rows between them.
 TEST_F(List, CopiedFormulasReadTheCopies)
 {
@@ -142,6 +152,7 @@ TEST_F(List, CopiedFormulasReadTheCopies)
         {"C2:H5", "Other!B2", PASTE_ALL, "G3", "=sum(B$2:B3)"},
         {"C2:F5", "Other!B8", PASTE_ALL, "C9 E9", "=B9/$C$4 =$B$3*B9"},
         {"C2:D5", "F8", PASTE_ALL, "F10 G8 G9", "=sum(F8:F9) =F8/F$5 =F9/$C$5"},
+        {"A4:E5", "Other!A1", PASTE_ALL, "E1", "6"},
         {"G2:G5", "H2", PASTE_ALL, "H4", "=C4-C3"},
         {"A1:F5", "F1", PASTE_ALL, "H5 I4 K4", "=sum(H2:H4) =H4/$C$5 =$B$3*H4"},
         {"C1:D5", "Other!A1", PASTE_ALL | PASTE_TRANSPOSE, "D1 B2 C2", "=sum(B1:C1) =B1/$D1 =C1/$C$4"},
