@@ -557,20 +557,24 @@ static std::string shape_of_end(std::string_view line)
     return words.empty() ? "" : stf_title_shape(words.back().text);
 }
 
-// A row has amounts, days or times, and sizes such as "20 km". "Town   2025   2026" has years.
+// Of a row: amounts, days, "20 km". Years may be headings, and so may three whole numbers, which hardly come again in a row: "36 37 38".
 static bool has_values(std::string_view line)
 {
     constexpr size_t YEAR = 4;
     const std::vector<StfWord> words = stf_words(line, {});
-    return std::ranges::any_of(stf_texts(words), [](const StfText words) {
-        const std::string text = stf_text_of(words);
-        const bool is_year = (text.starts_with("19") || text.starts_with("20")) &&
-                             std::min(text.find_first_not_of("0123456789"), text.size()) == YEAR &&
+    int values = 0, whole = 0;
+    for (const StfText part : stf_texts(words)) {
+        const std::string text = stf_text_of(part);
+        const size_t end = std::min(text.find_first_not_of("0123456789"), text.size());
+        const bool is_year = (text.starts_with("19") || text.starts_with("20")) && end == YEAR &&
                              (text.size() == YEAR || text[YEAR] == ' '); // "2026 %"
-        const size_t digit = text.find_first_of("0123456789");
-        return !is_year && digit != std::string::npos &&
-               std::none_of(text.begin(), text.begin() + ptrdiff_t(digit), [](char c) { return g_ascii_isalpha(c); });
-    });
+        const std::string before = text.substr(0, text.find_first_of("0123456789"));
+        if (is_year || before == text || std::ranges::any_of(before, [](char c) { return g_ascii_isalpha(c); }))
+            continue;
+        ++values;
+        whole += end == text.size();
+    }
+    return values > whole || (values > 0 && values < 3);
 }
 
 // Whether a line comes again as headings. The text has pages then, each of which may have titles, too. Unlike a row that comes again, such
