@@ -331,17 +331,20 @@ Owned<Cell, cell_destroy> cell_copy_closed_up(const CellRegion *cr, const CellCo
         if (!reads_columns(ref, col, copied.start.col, copied.end.col))
             return {};
         auto [from, to] = read;
-        const bool is_among = from <= row && row <= to, reads_copied = from <= copied.end.row && copied.start.row <= to;
-        if (!is_among && (reads_copied || elsewhere)) { // on the same sheet a row may go on with the list
-            if (from >= copied.start.row - cr->hidden_above)
-                from = std::max(from, copied.start.row);
-            if (to <= copied.end.row + cr->hidden_below)
-                to = std::min(to, copied.end.row);
+        const bool is_among = from <= row && row <= to, is_relative = ref.a.row_relative && ref.b.row_relative;
+        const int hidden_start = copied.start.row - cr->hidden_above, hidden_end = copied.end.row + cr->hidden_below;
+        if (!is_among && from <= copied.end.row && copied.start.row <= to) { // a total reads the whole list
+            from = from == hidden_start ? copied.start.row : from;
+            to = to == hidden_end ? copied.end.row : to;
         }
         const int first = copied_row(cr, from), last = copied_row(cr, to + 1) - 1;
         // A day's mean beside its last reading, unlike a balance since the first day or a share of all.
-        const bool reads_day = is_among && ref.a.row_relative && ref.b.row_relative;
-        if (first > last || (reads_day && last - first < to - from && !is_array)) {
+        const bool lacks_some = is_among && is_relative && last - first < to - from;
+        // On the same sheet such a row may go on with the list.
+        const bool lacks_neighbours =
+            elsewhere && (is_relative || !is_among) &&
+            ((hidden_start <= from && from < copied.start.row) || (copied.end.row < to && to <= hidden_end));
+        if (first > last || ((lacks_some || lacks_neighbours) && !is_array)) {
             reads_hidden = !is_array;
             return {};
         }
