@@ -501,6 +501,12 @@ TEST(TextParse, LeavesNumbersWholeThatBlanksGroup)
          "Loyer|850,00\nGaz|190,00\nEau|145,00\nSIRET 123 456 789 00012\n"},
         {"Chaise             495:-\nTable            2 495:-\nRayon en bois de pin 2 495:-\n",
          "Chaise|495:-\nTable|2 495:-\nRayon en bois de pin|2 495:-\n"},
+        {"Article           Vente  Prix   Somme\n"
+         "Pile 312              2  45       90\n"
+         "Filter Cerustop       4  89      356\n"
+         "Dome 8 mm             2 995     1990\n"
+         "Tuyau                 3  15       45\n",
+         "Article|Vente|Prix|Somme\nPile 312|2|45|90\nFilter Cerustop|4|89|356\nDome 8 mm|2|995|1990\nTuyau|3|15|45\n"},
         {"Colle   7 274,30\nScie    7 703,38\nClous  12  65,62\n", "Colle|7|274,30\nScie|7|703,38\nClous|12|65,62\n"}};
     for (const auto &[data, rows] : cases)
         EXPECT_EQ(parsed(OwnedParseOptions(stf_parse_options_guess(data)).get(), data), rows);
