@@ -41,7 +41,7 @@ FilterComparison filter_comparison_read(int choice, const char *text, StyleForma
     if (!*text || choice < 1 || choice >= int(std::size(comparisons)))
         return {};
     const auto &[op, star_before, star_after] = comparisons[choice];
-    if (!star_before && !star_after)
+    if (!star_before && !star_after && !has_own_apostrophe(text, date_conv))
         if (Value *value = format_match(text, format, date_conv))
             return {op, OwnedValue(value)};
     std::string pattern = text; // the dialog shows a stored pattern with its stars

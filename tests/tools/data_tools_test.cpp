@@ -217,7 +217,8 @@ TEST(FilterComparisons, PatternsComeBackAsTheyWereChosen)
     } cases[] = {{1, "12", FILTER_OP_EQUAL, "12", 1},         {3, "12", FILTER_OP_GT, "12", 3},
                  {7, "ab", FILTER_OP_EQUAL, "*ab", 7},        {9, "ab", FILTER_OP_EQUAL, "ab*", 9},
                  {12, "ab", FILTER_OP_NOT_EQUAL, "*ab*", 12}, {9, "ab*", FILTER_OP_EQUAL, "ab*", 9},
-                 {1, "x~*", FILTER_OP_EQUAL, "x~*", 1},       {1, "", FILTER_OP_NONE, nullptr, 0}};
+                 {1, "x~*", FILTER_OP_EQUAL, "x~*", 1},       {1, "", FILTER_OP_NONE, nullptr, 0},
+                 {1, "'t Hof", FILTER_OP_EQUAL, "'t Hof", 1}, {1, "'01", FILTER_OP_EQUAL, "01", 1}};
     for (const auto &[choice, typed, op, value, again] : cases) {
         const FilterComparison read = filter_comparison_read(choice, typed, nullptr, dates);
         EXPECT_EQ(read.op, op) << typed;

@@ -170,10 +170,16 @@ void stf_divide_by_words(const StfParseOptions *po, std::string_view line, StfRo
     constexpr size_t SHORT = 5;
     const size_t most_digits = po->last_digits > 0 ? std::max(po->last_digits, SHORT) : 0;
     const std::vector<int> &columns = po->splitpositions;
-    std::vector<int> borders = columns; // and right behind cells that end below each other: "2 995" may be two
-    std::ranges::transform(po->cells, std::back_inserter(borders),
-                           [](const StfUsualCell &cell) { return cell.end + 1; });
-    std::vector<StfWord> words = stf_words(line, borders);
+    std::vector<StfWord> words = stf_words(line, columns);
+    std::vector<int> borders = columns;
+    for (size_t i = 1; i < po->cells.size(); ++i) { // "2 995" may be two, each of which ends below others
+        const auto may_be_two = [&](const StfWord &word) {
+            return word.begin < po->cells[i - 1].end && word.end == po->cells[i].end;
+        };
+        if (std::ranges::any_of(words, may_be_two))
+            borders.push_back(po->cells[i - 1].end + 1);
+    }
+    words = stf_words(line, borders);
     const std::vector<StfText> texts = stf_texts(words);
     if (texts.size() == columns.size()) {
         std::ranges::transform(texts, std::back_inserter(row), stf_text_of);
