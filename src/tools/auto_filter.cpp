@@ -41,7 +41,7 @@ FilterComparison filter_comparison_read(int choice, const char *text, StyleForma
     if (!*text || choice < 1 || choice >= int(std::size(comparisons)))
         return {};
     const auto &[op, star_before, star_after] = comparisons[choice];
-    if (!star_before && !star_after && !has_own_apostrophe(text, date_conv))
+    if (!star_before && !star_after)
         if (Value *value = format_match(text, format, date_conv))
             return {op, OwnedValue(value)};
     std::string pattern = text; // the dialog shows a stored pattern with its stars
@@ -144,8 +144,8 @@ StyleFormat *FilterDialog::format_in_column(const Range &cells, const char *text
     return found;
 }
 
-// "3-14" is a part where the column has that text. "20/07" is meant in the year of the column's days, such as last season's, unless
-// it would leave none of them by far: "less than 5/01" for what is due in December.
+// "3-14" is a part where the column has that text, and an apostrophe marks nothing where it has "'s-Gravenweg". "20/07" is meant in the
+// year of the column's days, such as last season's, unless it would leave none of them by far: "less than 5/01" for what is due in December.
 FilterComparison FilterDialog::comparison(const char *choice, const char *value) const
 {
     const CellPos &header = sheet_object_get_anchor(field.get())->cell_bound.start;
@@ -153,10 +153,15 @@ FilterComparison FilterDialog::comparison(const char *choice, const char *value)
                          {header.col, field->sheet ? field->filter->r.end.row : header.row + 1}};
     FilterComparison read =
         filter_comparison_read(chosen(choice), text(value), format_in_column(cells, text(value)), dates());
-    if (!read.value || read.value->type == VALUE_STRING || !field->sheet)
+    if (!read.value || !field->sheet)
         return read;
-    if ((read.op == FILTER_OP_EQUAL || read.op == FILTER_OP_NOT_EQUAL) && has_text(sheet, cells, text(value)))
+    const bool is_text = read.value->type == VALUE_STRING;
+    const bool lost_apostrophe = is_text && std::string("'") + value_peek_string(read.value.get()) == text(value);
+    const bool is_comparison = read.op == FILTER_OP_EQUAL || read.op == FILTER_OP_NOT_EQUAL;
+    if (is_comparison && (!is_text || lost_apostrophe) && has_text(sheet, cells, text(value)))
         return {read.op, OwnedValue(value_new_string(text(value)))};
+    if (is_text)
+        return read;
     const StyleFormat *typed = read.value->fmt;
     GDate day, first, last;
     if (!typed || !style_format_lacks_year(typed) || !datetime_value_to_g(&day, read.value.get(), dates()))

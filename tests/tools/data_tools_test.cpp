@@ -217,8 +217,7 @@ TEST(FilterComparisons, PatternsComeBackAsTheyWereChosen)
     } cases[] = {{1, "12", FILTER_OP_EQUAL, "12", 1},         {3, "12", FILTER_OP_GT, "12", 3},
                  {7, "ab", FILTER_OP_EQUAL, "*ab", 7},        {9, "ab", FILTER_OP_EQUAL, "ab*", 9},
                  {12, "ab", FILTER_OP_NOT_EQUAL, "*ab*", 12}, {9, "ab*", FILTER_OP_EQUAL, "ab*", 9},
-                 {1, "x~*", FILTER_OP_EQUAL, "x~*", 1},       {1, "", FILTER_OP_NONE, nullptr, 0},
-                 {1, "'t Hof", FILTER_OP_EQUAL, "'t Hof", 1}, {1, "'01", FILTER_OP_EQUAL, "01", 1}};
+                 {1, "x~*", FILTER_OP_EQUAL, "x~*", 1},       {1, "", FILTER_OP_NONE, nullptr, 0}};
     for (const auto &[choice, typed, op, value, again] : cases) {
         const FilterComparison read = filter_comparison_read(choice, typed, nullptr, dates);
         EXPECT_EQ(read.op, op) << typed;
@@ -328,16 +327,22 @@ TEST_F(DialogTest, AFilterHidesWhatTheConditionRefuses)
     EXPECT_TRUE(sheet_row_get_info(sheet, 2)->is_seen());
 }
 
-TEST_F(DialogTest, AFilterFindsAPartWhoseNumberLooksLikeADay)
+TEST_F(DialogTest, AFilterFindsATextThatReadsOtherwise)
 {
-    RealWindow window("part\n'3-14\nK200\n'1E5");
-    Sheet *sheet = window.book.sheet();
-    const Range table = {{0, 0}, {0, 3}};
-    dialog_auto_filter(window.wbcg, qdl_filter_new(sheet, &table), 0, true, nullptr);
-    const OpenDialog dialog(window, "autofilter");
-    gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["op0"]), 1); // is equal to
-    dialog.type("value0", "3-14");
-    dialog.press("ok_button");
-    EXPECT_TRUE(sheet_row_get_info(sheet, 1)->is_seen());
-    EXPECT_FALSE(sheet_row_get_info(sheet, 3)->is_seen());
+    const std::pair<const char *, const char *> cases[] = {
+        {"'3-14", "3-14"},
+        {"''t Hof", "'t Hof"},
+        {"'t Hof", "'t Hof"}}; // where the second was typed, it lost its apostrophe
+    for (const auto &[entered, typed] : cases) {
+        RealWindow window(("part\n" + std::string(entered) + "\nK200\n'1E5").c_str());
+        Sheet *sheet = window.book.sheet();
+        const Range table = {{0, 0}, {0, 3}};
+        dialog_auto_filter(window.wbcg, qdl_filter_new(sheet, &table), 0, true, nullptr);
+        const OpenDialog dialog(window, "autofilter");
+        gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["op0"]), 1); // is equal to
+        dialog.type("value0", typed);
+        dialog.press("ok_button");
+        EXPECT_TRUE(sheet_row_get_info(sheet, 1)->is_seen()) << entered;
+        EXPECT_FALSE(sheet_row_get_info(sheet, 3)->is_seen());
+    }
 }

@@ -136,7 +136,10 @@ Value *stf_field_value(const std::string &text, StyleFormat *format, const QdlDa
         return value_new_string(text.c_str());
     if (is_general && stf_is_pair(text) && value->fmt && style_format_is_date(value->fmt))
         value_set_fmt(value.get(), form_of_pair(text).get());
-    if (has_own_apostrophe(text.c_str(), date_conv))
-        return value_new_string(text.c_str());
+    if (text[0] == '\'') { // it marks digits as a text, but belongs to "'s-Hertogenbosch"
+        const OwnedValue marked(format_match(text.c_str() + 1, nullptr, date_conv));
+        if (!marked || marked->type == VALUE_STRING || marked->type == VALUE_EMPTY)
+            return value_new_string(text.c_str());
+    }
     return value.release();
 }

@@ -114,14 +114,6 @@ Value *format_match_number(const char *text, StyleFormat *cur_fmt, const QdlDate
     return value;
 }
 
-bool has_own_apostrophe(const char *text, const QdlDateConventions *date_conv)
-{
-    if (*text != '\'')
-        return false;
-    const OwnedValue marked(format_match(text + 1, nullptr, date_conv));
-    return !marked || marked->type == VALUE_STRING || marked->type == VALUE_EMPTY;
-}
-
 // Alone, their short forms are something else.
 static bool is_minutes_or_fraction(StyleFormat *format)
 {

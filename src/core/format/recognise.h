@@ -12,8 +12,6 @@
 // first and may be null.
 Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv);
 Value *format_match_number(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv);
-// Whether the apostrophe at its beginning is a letter, "'s-Hertogenbosch", and marks no digits as a text, "'0012".
-bool has_own_apostrophe(const char *text, const QdlDateConventions *date_conv);
 // The format for these where a cell has the format `own`, and a value that looks like `look`, which may be null, stands there: unless
 // the cell has a format of its own, "12:02" over "11:45.3" is minutes, and "3/4" over "1 1/2" no day. One of both, borrowed.
 StyleFormat *format_for_text(const char *text, StyleFormat *own, StyleFormat *look,
