@@ -515,7 +515,9 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
 {
     const CellRegion *region = paste.region;
     const bool turns = paste.flags & PASTE_TRANSPOSE;
-    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE)
+    const CellPos origin = {region->base.col + copy.col_offset, cellregion_origin_row(region, copy.row_offset)};
+    const bool is_back = region->origin_sheet == paste.sheet && to == origin && !turns; // pasted onto itself
+    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE || is_back)
         return nullptr;
     auto changed = cell_copy_closed_up(region, copy, region->origin_sheet != paste.sheet, turns);
     const auto formula = [&] { return (changed ? changed.get() : copy.cell.get())->base.expression; };
