@@ -515,9 +515,9 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
 {
     const CellRegion *region = paste.region;
     const bool turns = paste.flags & PASTE_TRANSPOSE;
-    const CellPos origin = {region->base.col + copy.col_offset, cellregion_origin_row(region, copy.row_offset)};
-    const bool is_back = region->origin_sheet == paste.sheet && to == origin && !turns; // pasted onto itself
-    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE || is_back)
+    const bool is_in_its_row = // where nothing closes up
+        region->origin_sheet == paste.sheet && !turns && to.row == cellregion_origin_row(region, copy.row_offset);
+    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE || is_in_its_row)
         return nullptr;
     auto changed = cell_copy_closed_up(region, copy, region->origin_sheet != paste.sheet, turns);
     const auto formula = [&] { return (changed ? changed.get() : copy.cell.get())->base.expression; };
