@@ -265,7 +265,10 @@ static QuantityKind result_kind(QuantityOperation operation, const Quantity &lef
     const bool stand_together = operation == ALIKE || operation == TOTAL;
     if (stand_together && (is_share_beside_count(left, right) || is_share_beside_count(right, left)))
         return NUMBER;
+    const bool are_amounts = left.kind == AMOUNT && right.kind == AMOUNT;
     if (operation == DIVIDE && left.kind == AMOUNT && right.has_no_unit)
+        return NUMBER;
+    if (operation == MULTIPLY && are_amounts && has_no_unit(left, right)) // € 553 at "24.35 Kč" are no euros
         return NUMBER;
     if (operation == MULTIPLY && (is_rate_several_times(left, right) || is_rate_several_times(right, left)))
         return PERCENTAGE;

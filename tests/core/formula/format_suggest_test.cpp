@@ -413,6 +413,7 @@ TEST(FormatSuggestion, TakesOverNoUnitThatMayBeWrong)
         {"0.00 \"Euro\"", "0.00 \"€\"", "A1+B1", "3.00 Euro"},
         {"\"SFr.\" 0.00", "0 \"pcs\"", "A1*B1", "SFr. 1.25"},
         {"\"US$\" 0.00", "General", "A1*12", "US$ 30.00"},
+        {"0.00 \"€\"", "0.00 \"CHF\"", "A1*B1", "1.25"},
         // What is said of its taxes may not hold for the result
         {"[$CHF] 0.00\" net\";[Red]-[$CHF] 0.00\" net\"", "General", "A1*-3", "-CHF 7.50"},
         {"0.00 \"€ (inkl. MwSt.)\"", "General", "A1*B1", "1.25 €"},
