@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 // ---- Comparisons
 
@@ -122,11 +123,11 @@ static std::optional<std::pair<double, double>> days_between(const Sheet *sheet,
     return days;
 }
 
-static bool has_text(const Sheet *sheet, const Range &cells, const char *text)
+static bool has_text(const Sheet *sheet, const Range &cells, const std::function<bool(std::string_view text)> &is_it)
 {
     bool found = false;
     sheet_look_at_cells(sheet, cells, [&](const Cell *cell) {
-        found |= cell->value->type == VALUE_STRING && strcmp(value_peek_string(cell->value), text) == 0;
+        found |= cell->value->type == VALUE_STRING && is_it(value_peek_string(cell->value));
     });
     return found;
 }
@@ -144,8 +145,9 @@ StyleFormat *FilterDialog::format_in_column(const Range &cells, const char *text
     return found;
 }
 
-// "3-14" is a part where the column has that text, and an apostrophe marks nothing where it has "'s-Gravenweg". "20/07" is meant in the
-// year of the column's days, such as last season's, unless it would leave none of them by far: "less than 5/01" for what is due in December.
+// "3-14" is a part where the column has that text, and an apostrophe marks nothing where others begin with one: "'s-Gravenweg". "20/07" is
+// meant in the year of the column's days, such as last season's, unless it would leave none of them by far: "less than 5/01" for what is
+// due in December.
 FilterComparison FilterDialog::comparison(const char *choice, const char *value) const
 {
     const CellPos &header = sheet_object_get_anchor(field.get())->cell_bound.start;
@@ -155,13 +157,16 @@ FilterComparison FilterDialog::comparison(const char *choice, const char *value)
         filter_comparison_read(chosen(choice), text(value), format_in_column(cells, text(value)), dates());
     if (!read.value || !field->sheet)
         return read;
-    const bool is_text = read.value->type == VALUE_STRING;
-    const bool lost_apostrophe = is_text && std::string("'") + value_peek_string(read.value.get()) == text(value);
-    const bool is_comparison = read.op == FILTER_OP_EQUAL || read.op == FILTER_OP_NOT_EQUAL;
-    if (is_comparison && (!is_text || lost_apostrophe) && has_text(sheet, cells, text(value)))
-        return {read.op, OwnedValue(value_new_string(text(value)))};
-    if (is_text)
-        return read;
+    const std::string_view written = text(value);
+    const auto as_written = [&] { return FilterComparison{read.op, OwnedValue(value_new_string(text(value)))}; };
+    if (read.value->type == VALUE_STRING) {
+        const auto has_apostrophe = [](std::string_view text) { return text.starts_with('\''); };
+        const bool lost_it = has_apostrophe(written) && written.substr(1) == value_peek_string(read.value.get());
+        return lost_it && has_text(sheet, cells, has_apostrophe) ? as_written() : std::move(read);
+    }
+    if ((read.op == FILTER_OP_EQUAL || read.op == FILTER_OP_NOT_EQUAL) &&
+        has_text(sheet, cells, [&](std::string_view text) { return text == written; }))
+        return as_written();
     const StyleFormat *typed = read.value->fmt;
     GDate day, first, last;
     if (!typed || !style_format_lacks_year(typed) || !datetime_value_to_g(&day, read.value.get(), dates()))

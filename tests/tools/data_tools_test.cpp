@@ -331,7 +331,7 @@ TEST_F(DialogTest, AFilterFindsATextThatReadsOtherwise)
 {
     const std::pair<const char *, const char *> cases[] = {
         {"'3-14", "3-14"},
-        {"''t Hof", "'t Hof"},
+        {"''t Hof", "'t hof"},
         {"'t Hof", "'t Hof"}}; // where the second was typed, it lost its apostrophe
     for (const auto &[entered, typed] : cases) {
         RealWindow window(("part\n" + std::string(entered) + "\nK200\n'1E5").c_str());
