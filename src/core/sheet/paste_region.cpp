@@ -515,9 +515,12 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
 {
     const CellRegion *region = paste.region;
     const bool turns = paste.flags & PASTE_TRANSPOSE;
-    const bool is_in_its_row = // where nothing closes up
-        region->origin_sheet == paste.sheet && !turns && to.row == cellregion_origin_row(region, copy.row_offset);
-    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE || is_in_its_row)
+    const auto is_in_its_place = [&](int row) {
+        return paste.place(corner.row + row) == cellregion_origin_row(region, row);
+    };
+    const bool closes_nothing_up = // as in the next column of the same list
+        region->origin_sheet == paste.sheet && !turns && is_in_its_place(0) && is_in_its_place(region->rows - 1);
+    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE || closes_nothing_up)
         return nullptr;
     auto changed = cell_copy_closed_up(region, copy, region->origin_sheet != paste.sheet, turns);
     const auto formula = [&] { return (changed ? changed.get() : copy.cell.get())->base.expression; };
