@@ -152,7 +152,7 @@ FilterComparison FilterDialog::comparison(const char *choice, const char *value)
 {
     const CellPos &header = sheet_object_get_anchor(field.get())->cell_bound.start;
     const Range cells = {{header.col, header.row + 1},
-                         {header.col, field->sheet ? field->filter->r.end.row : header.row + 1}};
+                         {header.col, field->sheet ? qdl_filter_table(field->filter).end.row : header.row + 1}};
     FilterComparison read =
         filter_comparison_read(chosen(choice), text(value), format_in_column(cells, text(value)), dates());
     if (!read.value || !field->sheet)
