@@ -46,7 +46,8 @@ const char *qdl_expr_char_start_p(const char *text)
         return text + 1;
     if (*text != '+' && *text != '-')
         return nullptr;
-    if (text[1] == text[0] || is_remark(text) || is_telephone(text))
+    const bool is_tolerance = (text[1] == '+' || text[1] == '-') && g_ascii_isdigit(text[2]); // "+-5"
+    if (text[1] == text[0] || is_tolerance || is_remark(text) || is_telephone(text))
         return nullptr;
     if (text[1] == '$' && g_ascii_isdigit(text[2])) // dollars, where people have other money
         return nullptr;

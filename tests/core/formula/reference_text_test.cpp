@@ -90,6 +90,7 @@ TEST(TypedText, BeginsAFormulaInSeveralWays)
         {"+5", nullptr},
         {"-5+3", "-5+3"},
         {"--5", nullptr},
+        {"+-0.3", nullptr},
         {"+", ""},
         {"word", nullptr},
         {"+49 (0)30/1234567", nullptr},
