@@ -518,9 +518,9 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
     const auto is_in_its_place = [&](int row) {
         return paste.place(corner.row + row) == cellregion_origin_row(region, row);
     };
-    const bool closes_nothing_up = // as in the next column of the same list
-        region->origin_sheet == paste.sheet && !turns && is_in_its_place(0) && is_in_its_place(region->rows - 1);
-    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE || closes_nothing_up)
+    const bool is_onto_itself = region->origin_sheet == paste.sheet && corner.col == region->base.col && !turns &&
+                                is_in_its_place(0) && is_in_its_place(region->rows - 1);
+    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE || is_onto_itself)
         return nullptr;
     auto changed = cell_copy_closed_up(region, copy, region->origin_sheet != paste.sheet, turns);
     const auto formula = [&] { return (changed ? changed.get() : copy.cell.get())->base.expression; };
