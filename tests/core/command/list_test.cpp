@@ -157,7 +157,7 @@ TEST_F(List, CopiedFormulasReadTheCopies)
         {"A1:F5", "F1", PASTE_ALL, "H5 I4 K4", "=sum(H2:H4) =H4/$C$5 =$B$3*H4"},
         {"C1:D5", "Other!A1", PASTE_ALL | PASTE_TRANSPOSE, "D1 B2 C2", "=sum(B1:C1) =B1/$D1 =C1/$C$4"},
         {"A3:C5", "A3", PASTE_ALL, "C5", "=sum(C2:C4)"}, // onto itself
-        {"A3:E5", "F3", PASTE_ALL, "J4", "6"}, // beside itself
+        {"A3:E5", "F3", PASTE_ALL, "J4", "6"},           // beside itself
         {"Other!H1:H4", "F1", PASTE_ALL, "F2 F4 F5", "=F1*2 =F2*$H$1 =sum(F1:F4)"},
         {"Other!H2:H4", "F2", PASTE_ALL, "F2 F4 F5", "=F1*2 =F2*$H$1 =sum(F1:F4)"},
     };
