@@ -179,7 +179,8 @@ void stf_divide_by_words(const StfParseOptions *po, std::string_view line, StfRo
         if (std::ranges::any_of(words, may_be_two))
             borders.push_back(po->cells[i - 1].end + 1);
     }
-    words = stf_words(line, borders);
+    if (borders.size() > columns.size())
+        words = stf_words(line, borders);
     const std::vector<StfText> texts = stf_texts(words);
     if (texts.size() == columns.size()) {
         std::ranges::transform(texts, std::back_inserter(row), stf_text_of);

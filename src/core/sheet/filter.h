@@ -65,9 +65,9 @@ struct QdlFilterFieldFields {
     QdlFilter *filter = nullptr; // null once that is gone
 };
 struct QdlFilterField : SheetObject, QdlFilterFieldFields {};
-constexpr int LARGEST_FILTER_BUTTON = 20; // pixels; a lower header cell has one of its height
 struct QdlFilterFieldClass : SheetObjectClass {};
 GType qdl_filter_field_get_type();
+constexpr int LARGEST_FILTER_BUTTON = 20; // pixels; a lower header cell has one of its height
 
 struct QdlFilter {
     Sheet *sheet;

@@ -515,12 +515,14 @@ static Owned<Cell, cell_destroy> changed_copy(const Paste &paste, const CellCopy
 {
     const CellRegion *region = paste.region;
     const bool turns = paste.flags & PASTE_TRANSPOSE;
+    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE)
+        return nullptr;
     const auto is_in_its_place = [&](int row) {
         return paste.place(corner.row + row) == cellregion_origin_row(region, row);
     };
     const bool is_onto_itself = region->origin_sheet == paste.sheet && corner.col == region->base.col && !turns &&
                                 is_in_its_place(0) && is_in_its_place(region->rows - 1);
-    if (!cell_has_expr(copy.cell.get()) || paste.flags & PASTE_RESTORE || is_onto_itself)
+    if (is_onto_itself)
         return nullptr;
     auto changed = cell_copy_closed_up(region, copy, region->origin_sheet != paste.sheet, turns);
     const auto formula = [&] { return (changed ? changed.get() : copy.cell.get())->base.expression; };
